@@ -1,0 +1,14 @@
+#include <wx/app.h>
+#include <wx/image.h>
+
+/// The application of window tests that need the toolkit but no application framework.
+class PlainTestApp : public wxApp {
+public:
+    bool OnInit() override {
+        SetExitOnFrameDelete(false);
+        wxInitAllImageHandlers();
+        return true;
+    }
+};
+
+wxIMPLEMENT_APP_NO_MAIN(PlainTestApp);
