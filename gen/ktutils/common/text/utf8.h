@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+bool IsUtf8(std::string_view text);
+
+/// For text that enters from a file, a socket or the clipboard: what is not valid UTF-8 is taken as Windows-1252.
+std::string ToUtf8(std::string text);
+
+/// The longest start of the text that has at most maxBytes bytes and does not end inside a character.
+std::string_view Utf8Prefix(std::string_view text, std::size_t maxBytes);
