@@ -7,7 +7,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "common/numbers/ktpoint.h"
+#include "common/containers/points.h"
 
 class KTString;
 template <class T>
