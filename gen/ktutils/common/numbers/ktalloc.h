@@ -37,3 +37,4 @@ void free_cxarray2D(std::complex<double>** table, int rowLo, int rowHi, int colu
 
 /// A copy of the text; null for null.
 std::unique_ptr<char[]> strdupnew(const char* text);
+void strdupnew(std::unique_ptr<char[]>& target, const char* text);
