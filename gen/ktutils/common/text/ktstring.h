@@ -12,9 +12,6 @@ class KTRegex;
 class KTString;
 class wxString;
 
-/// Has the compiler check the arguments of a printf-like function. In a member function `this` is argument 1.
-#define KT_PRINTF(formatIndex, firstArgument) __attribute__((format(printf, formatIndex, firstArgument)))
-
 /// Parameter type for "any text": a string view that also takes a null C string, as the empty text.
 class TextView : public std::string_view {
 public:
@@ -146,7 +143,7 @@ public:
     void Reverse();
     void Capitalize();
     /// The arguments may point into this string.
-    void sprintf(const char* format, ...) KT_PRINTF(2, 3);
+    void sprintf(const char* format, ...) __attribute__((format(printf, 2, 3)));
 
     // Searching and testing; positions are -1 for "not found"
 
@@ -242,8 +239,8 @@ requires(KTText<Left> && (AnyText<Right> || Character<Right>)) ||
 std::ostream& operator<<(std::ostream& stream, const KTString& text);
 
 /// printf into a new string of any length.
-KTString ktFormat(const char* format, ...) KT_PRINTF(1, 2);
-KTString ktFormatV(const char* format, va_list arguments) KT_PRINTF(1, 0);
+KTString ktFormat(const char* format, ...) __attribute__((format(printf, 1, 2)));
+KTString ktFormatV(const char* format, va_list arguments) __attribute__((format(printf, 1, 0)));
 
 /// Compares ignoring case: negative, zero or positive.
 int FCompare(TextView a, TextView b);
@@ -269,7 +266,3 @@ char* strdupnew(const char* text);
 void strdupnew(char*& target, const char* text);
 
 extern const KTString KT_nilString;
-extern const KTString ktMuString;        ///< µ
-extern const KTString ktDegreesString;   ///< °
-extern const KTString ktMicronsString;   ///< µm
-extern const KTString ktDegreesCString;  ///< °C

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <iosfwd>
+#include <streambuf>
+#include <string>
+
+/// Takes over an output stream and hands what is written to a print function at each flush.
+class ktStreambuf : public std::streambuf {
+public:
+    explicit ktStreambuf(std::ostream* stream) : stream_(stream) {}
+    ~ktStreambuf() override { Close(); }
+    ktStreambuf(const ktStreambuf&) = delete;
+    ktStreambuf& operator=(const ktStreambuf&) = delete;
+
+    /// Swallows the text.
+    void Open();
+    void Open(void (*print)(const char* format, ...));
+    void Open(int (*print)(const char* format, ...));
+    /// Gives the stream its own buffer back.
+    void Close();
+
+protected:
+    int_type overflow(int_type c) override;
+    std::streamsize xsputn(const char* text, std::streamsize count) override;
+    int sync() override;
+
+private:
+    std::ostream* stream_;
+    std::streambuf* savedBuf_ = nullptr;
+    bool isOpen_ = false;
+    std::string buffer_;
+    void (*printFn_)(const char*, ...) = nullptr;
+    int (*printFnInt_)(const char*, ...) = nullptr;
+};
+
+/// The redirectors of the standard streams; closed until the application opens them.
+extern ktStreambuf ktClogRedirector;
+extern ktStreambuf ktCoutRedirector;
+extern ktStreambuf ktCerrRedirector;

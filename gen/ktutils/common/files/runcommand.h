@@ -1,0 +1,43 @@
+#pragma once
+
+#include "common/text/ktstring.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// A program that we started. It runs on when this object goes, and leaves no zombie.
+class ChildProcess {
+public:
+    explicit ChildProcess(int id) : id_(id) {}
+    ~ChildProcess();
+    ChildProcess(const ChildProcess&) = delete;
+    ChildProcess& operator=(const ChildProcess&) = delete;
+
+    int Id() const { return id_; }
+    /// Nothing while it runs; never waits. A program ended by a signal has the status 128 + the signal's number.
+    std::optional<int> ExitStatus();
+    bool IsRunning() { return !ExitStatus(); }
+    /// Waits for its end and returns the exit status.
+    int Wait();
+    /// Asks it, and what it started, to end.
+    void Terminate();
+
+private:
+    void Reap(int waitOptions);
+
+    int id_;
+    std::optional<int> status_;
+};
+
+/// Starts the program, looked for along PATH, without a shell and in a process group of its own. It inherits only the
+/// three standard streams. Null when it cannot be started.
+std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments);
+
+/// With `wait`: runs "program arguments" through the shell (so never pass it text from outside) and returns the exit
+/// status. Without: starts the program with `arguments` as its one argument; 0 when it started, else 1.
+int ktRunCommand(const KTString& program, const KTString& arguments, bool wait);
+
+/// The arguments between the option and the next one, joined by blanks; null when the option is absent. The result
+/// lives until the next call.
+const char* ktGetOSCmdLineOpt(const char* option, int argc, const char* const* argv);
