@@ -260,9 +260,4 @@ std::string_view Trimmed(TextView text);
 /// Removes "//" comments up to their line feed, then all line feeds.
 void RemoveComments(KTString& text);
 
-/// A copy to be released with delete[]; null for null.
-char* strdupnew(const char* text);
-/// Releases what the target holds and gives it a copy of the text.
-void strdupnew(char*& target, const char* text);
-
 extern const KTString KT_nilString;
