@@ -1,0 +1,12 @@
+#pragma once
+
+#include <wx/gdicmn.h>
+
+class wxTopLevelWindow;
+class wxWindow;
+
+/// Pulls the window back onto the usable desktop. A dialog then keeps its position when shown; else it is centred.
+void ktCheckWindowOnScreen(wxWindow* window);
+
+/// Before showing: centres the window for wxDefaultPosition, else puts it at that screen position, on the desktop.
+void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position);

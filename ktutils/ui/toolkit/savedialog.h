@@ -1,0 +1,26 @@
+#pragma once
+
+#include <wx/string.h>
+
+#include <optional>
+
+class wxWindow;
+
+struct ktSaveFileRequest {
+    wxString title{};
+    wxString folder{};
+    wxString name{};
+    wxString wildcard = "*";  ///< in the toolkit's form: "Charts (*.cht)|*.cht|All files|*"
+    wxString extension{};     ///< without the dot; for when the chosen filter names none
+    int filterIndex = 0;
+    bool askBeforeOverwriting = true;
+};
+
+struct ktSaveFileAnswer {
+    wxString path;
+    int filterIndex = 0;
+};
+
+/// Asks where to save. A name without an extension gets that of the chosen filter, and only then is the user asked
+/// whether an existing file may be replaced. Nothing when cancelled.
+std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request);

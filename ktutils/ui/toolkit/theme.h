@@ -1,0 +1,23 @@
+#pragma once
+
+// Colours and styles that follow the desktop's light or dark theme.
+
+#include <wx/colour.h>
+
+class wxWindow;
+
+bool ktIsDarkTheme();
+
+/// `share` 0 gives `from`, 1 gives `to`.
+wxColour ktMixColours(const wxColour& from, const wxColour& to, double share);
+
+/// The theme's field background, tinted so that the theme's text stays readable on it. On white it is `tintOnWhite`.
+wxColour ktThemeTint(const wxColour& tintOnWhite);
+
+/// Backgrounds of fields that take an expression, that cannot be edited, and that hold a wrong entry.
+wxColour ktExpressionFieldColour();
+wxColour ktReadOnlyFieldColour();
+wxColour ktWrongEntryColour();
+
+/// Takes the padding out of the fields, choices and buttons inside `window`, present and future: for dense places.
+void ktUseCompactStyle(wxWindow& window);
