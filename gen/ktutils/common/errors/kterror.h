@@ -5,9 +5,6 @@
 
 class KTString;
 
-/// Lets the compiler check a printf format, given by its position; its arguments follow it.
-#define KT_PRINTF(position) __attribute__((format(printf, position, position + 1)))
-
 /// The values of Error::code that the library sets. The program has further ones; any but 0 is a failure.
 enum ErrorCode : int {
     kErrorNone = 0,
@@ -35,9 +32,9 @@ public:
     operator int() const { return code; }
 
     /// Like append, but silent after a user abort, so that the failures which follow from it do not bury it.
-    void set(const char* format, ...) KT_PRINTF(2);
+    [[gnu::format(printf, 2, 3)]] void set(const char* format, ...);
     /// Adds to the text; a code of 0 becomes kErrorGeneral.
-    void append(const char* format, ...) KT_PRINTF(2);
+    [[gnu::format(printf, 2, 3)]] void append(const char* format, ...);
     void reset();
 
     /// The text. With `take` the record is reset, and the result lives until the next such call.
@@ -92,19 +89,19 @@ enum MessageChannel : int { kMessageChannel = 0, kWarningChannel = 1 };
 enum QuestionKind : int { kAskOk = 0, kAskYesNo = 1, kAskOkCancel = 2 };
 
 /// Shows the text and ends the program.
-[[noreturn]] void exitfn(int status, const char* format, ...) KT_PRINTF(2);
+[[gnu::format(printf, 2, 3), noreturn]] void exitfn(int status, const char* format, ...);
 [[noreturn]] void exitfn(const char* text, int status);
 /// Shows the text and returns when the user has read it.
-void warnfn(const char* format, ...) KT_PRINTF(1);
+[[gnu::format(printf, 1, 2)]] void warnfn(const char* format, ...);
 /// Asks a question of a QuestionKind; true for OK or Yes.
-bool ktWarnfn(int kind, const char* format, ...) KT_PRINTF(2);
+[[gnu::format(printf, 2, 3)]] bool ktWarnfn(int kind, const char* format, ...);
 /// Writes to the message window; returns the length of the text.
-int lprintf(const char* format, ...) KT_PRINTF(1);
+[[gnu::format(printf, 1, 2)]] int lprintf(const char* format, ...);
 /// Writes to the warnings window; returns the length of the text.
-int wlprintf(const char* format, ...) KT_PRINTF(1);
+[[gnu::format(printf, 1, 2)]] int wlprintf(const char* format, ...);
 
 /// Reports a bad line of a file in the warnings window and counts it. It leaves `error` alone.
-void SyntaxErr(const char* format, ...) KT_PRINTF(1);
+[[gnu::format(printf, 1, 2)]] void SyntaxErr(const char* format, ...);
 void ResetSyntaxErrFlag();
 bool GetSyntaxErrFlag();
 int GetSyntaxErrCount();
@@ -131,12 +128,7 @@ extern KTString ktProgTitle;
 /// The version, a blank and the build number.
 extern KTString ktApplicationInfo;
 
-extern KTString ktMuString;
-extern KTString ktDegreesString;
-extern KTString ktMicronsString;
-extern KTString ktDegreesCString;
-
 /// Starts the debug log of a slot (0 to 9) in an empty file; a null path ends it.
 void DbgLogInit(int slot, const char* path);
 /// The text is in the file when the call returns.
-void DbgLogWrite(int slot, const char* format, ...) KT_PRINTF(2);
+[[gnu::format(printf, 2, 3)]] void DbgLogWrite(int slot, const char* format, ...);

@@ -5,7 +5,6 @@
 
 #include <complex>
 #include <cstddef>
-#include <memory>
 
 /// Release these with std::free.
 void* ecalloc(std::size_t bytes);
@@ -34,7 +33,3 @@ void free_iarray2D(int** table, int rowLo, int rowHi, int columnLo, int columnHi
 void free_farray2D(float** table, int rowLo, int rowHi, int columnLo, int columnHi);
 void free_darray2D(double** table, int rowLo, int rowHi, int columnLo, int columnHi);
 void free_cxarray2D(std::complex<double>** table, int rowLo, int rowHi, int columnLo, int columnHi);
-
-/// A copy of the text; null for null.
-std::unique_ptr<char[]> strdupnew(const char* text);
-void strdupnew(std::unique_ptr<char[]>& target, const char* text);
