@@ -7,6 +7,7 @@
 #include <clocale>
 #include <set>
 
+#include "support/errors.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -62,6 +63,7 @@ int main(int argc, char** argv) {
     wxSetAssertHandler(AssertionFailsTest);
     delete wxLog::SetActiveTarget(new LogFailsTest);
     if (!wxTheApp->CallOnInit()) return 2;
+    FailTestsThatLeaveAnError();
     testing::UnitTest::GetInstance()->listeners().Append(new CloseLeftovers);
 
     const int result = RunTestsInEventLoop();
