@@ -7,7 +7,20 @@
 KTString ktProgTitle;
 KTString ktApplicationInfo;
 
+#include "common/text/ktregex.h"
+
 // Unit texts
+
+// Regular expressions
+
+const KTRegex KTRegexWhite("[ \n\t\r\v\f]+", true);
+const KTRegex KTRegexInt("-?[0-9]+", true);
+const KTRegex KTRegexDouble(R"re(-?\(\([0-9]+\.[0-9]*\)\|\([0-9]+\)\|\(\.[0-9]+\)\)\([eE][---+]?[0-9]+\)?)re", true);
+const KTRegex KTRegexAlpha("[A-Za-z]+", true);
+const KTRegex KTRegexLowercase("[a-z]+", true);
+const KTRegex KTRegexUppercase("[A-Z]+", true);
+const KTRegex KTRegexAlphanum("[0-9A-Za-z]+", true);
+const KTRegex KTRegexIdentifier("[A-Za-z_][A-Za-z0-9_]*", true);
 
 // Function parsers
 
