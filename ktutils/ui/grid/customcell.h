@@ -1,0 +1,49 @@
+#pragma once
+
+#include <wx/control.h>
+
+#include "ui/grid/cellhandlers.h"
+
+class wxButton;
+
+/// A handler of values that are edited in a dialog. The dialog changes a working copy, which the row takes when the
+/// edit ends.
+class wxPropCellCustomHandler : public wxPropCellDataTypeHandler {
+public:
+    wxControl* GetEditor(const wxPropCellValue& value, wxPropEditor* grid) override;
+    bool AcceptChanges(wxPropCellValue* value) override;
+    /// This body gives the width of the button.
+    int GetWidth(const wxPropCellValue& value, wxDC& dc) override = 0;
+    bool IsModified() const override { return modified_; }
+
+    /// Opens the dialog over `parent`, which is the grid; true when it changed the value.
+    virtual bool EditValue(wxPropCellValue& value, wxWindow* parent) = 0;
+
+private:
+    friend class wxPropCellCustomControl;
+
+    wxPropCellValue working_;
+    bool modified_ = false;
+    wxControl* control_ = nullptr;
+};
+
+/// Shows a custom handler's working value beside an ellipsis button. The button, a click or Space opens the dialog.
+class wxPropCellCustomControl : public wxControl {
+public:
+    wxPropCellCustomControl(wxPropCellCustomHandler* handler, wxWindow* parent);
+
+    /// What the button does.
+    void OpenDialog();
+
+protected:
+    wxSize DoGetBestClientSize() const override;
+
+private:
+    int GetButtonWidth() const;
+    void OnPaint(wxPaintEvent& event);
+    void OnSize(wxSizeEvent& event);
+    void OnChar(wxKeyEvent& event);
+
+    wxPropCellCustomHandler* handler_;
+    wxButton* button_;
+};
