@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "common/commands/ktcommandelt.h"
+#include "common/text/ktstring.h"
+
+/// The command interpreter. It knows nothing of windows or sockets: a derived class names the top-level objects and
+/// receives each statement and its output.
+///
+///     path                   prints a value             Ref& name = path        names an object
+///     path(arguments)        calls a function           Set name = path(...)    keeps a function's result
+///     path = value           assigns                    Del name                forgets a name
+///     help path              describes                  // comment
+class KTCommandBase {
+public:
+    enum Phase : int { kBeforeStatement = 1, kAfterStatement = 2, kAfterText = 3 };
+
+    KTCommandBase() = default;
+    KTCommandBase(const KTCommandBase&) = delete;
+    KTCommandBase& operator=(const KTCommandBase&) = delete;
+    virtual ~KTCommandBase();
+
+    /// The top-level object of that name, or null.
+    virtual KTObject* FindInApp(const char* name) = 0;
+    /// True for the names that a global variable may not have.
+    virtual bool IsKeyword(const char* name) = 0;
+    /// Told of each Phase; false drops the rest of the text. After a statement, a pending `error` means that it
+    /// failed; unless the error is cleared here, the following statements fail too.
+    virtual bool OnParseCommand(const char* statement, const char* output, int phase) = 0;
+
+    /// Runs statements, separated by ";" or line ends. A statement may call Execute again.
+    void Execute(const char* text);
+
+    /// The element at a path that starts with a global variable or a top-level object.
+    /// When there is none, the result is empty and `error` says why.
+    KTCommandElt getPublishedElt(const char* path, bool withDescription = false);
+
+    /// Empty when there is no such global variable.
+    KTCommandElt getGvar(const KTString& name) const;
+    /// The oldest global variable that names the object, or an empty text.
+    KTString getGVARCommandName(const KTObject* object) const;
+    /// "var1", "var2" and so on: a name not in use and never handed out before.
+    KTString getNewGVARName();
+
+private:
+    friend class KTObject;
+
+    bool ExecuteLine(std::string_view line);
+    bool AnnounceAndRun(const KTString& statement, const KTString& comment);
+    bool ParseCommand(const KTString& statement, const KTString& comment, int phase);
+    KTString Run(const KTString& statement, const KTString& comment);
+
+    void DefineReference(const KTString& name, const KTString& source);
+    void DefineResult(const KTString& name, const KTString& source);
+    void SetParam(const KTString& path, const KTString& value);
+    KTString Query(const KTString& statement, const KTString& comment);
+    KTCommandElt FindRoot(const KTString& name);
+
+    bool IsVarNameAllowed(const KTString& name);
+    void SetGvar(const KTString& name, KTCommandElt element);
+    bool RemoveGvar(const KTString& name);
+    KTCommandElt TakeGvar(const KTString& name);
+    void RemoveFromRefList(KTObject* object);
+
+    std::unordered_map<KTString, KTCommandElt> gvars_;
+    std::unordered_map<KTObject*, std::vector<KTString>> gvarsOfObject_;  // oldest first
+};
