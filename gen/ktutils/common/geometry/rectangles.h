@@ -52,6 +52,10 @@ inline bool ktIsPointInRect(const RectT<double>& r, const PointT<double>& p, dou
 /// The overlap; false when there is none, as for rectangles that only touch.
 bool ktIntersectRects(RectT<double>& out, const RectT<double>& a, const RectT<double>& b);
 
+/// The box that holds p alone.
+inline RectT<double> ktGetPointRect(const PointT<double>& p) {
+    return {p.x, p.y, p.x, p.y};
+}
 /// Widens the box to hold p.
 inline void ktAccumulatePoint(RectT<double>& box, const PointT<double>& p) {
     box = {std::min(box.left, p.x), std::max(box.top, p.y), std::max(box.right, p.x), std::min(box.bottom, p.y)};
