@@ -1,6 +1,7 @@
 // The library's global objects that need a constructor to run. They stand in one file because C++ orders
 // initialisation only within a file: each may use those above it. Everything else is constant-initialised.
 
+#include "common/geometry/calcdiagnostics.h"
 #include "common/text/ktstring.h"
 
 // Program texts
@@ -29,5 +30,6 @@ const KTRegex KTRegexIdentifier("[A-Za-z_][A-Za-z0-9_]*", true);
 // Clipboard
 
 // Calculation diagnostics
+CalcDiagnostics calcDiagnostics;
 
 // Stream redirectors
