@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <complex>
 
-#include "common/containers/ktcontainers.h"
+#include "common/containers/arrays.h"
 #include "common/text/ktstring.h"
 
 /// A named input of a formula. A scalar has the range 0 to -1 and keeps its value in `values[0]`; a vector has
@@ -12,9 +12,7 @@ template <class T>
 struct KTParameterT {
     KTParameterT() : KTParameterT(KTString(), KTString(), 0, -1) {}
     KTParameterT(const KTString& name, const KTString& description, int lo, int hi)
-        : name(name), description(description), lo(lo), hi(hi), values(lo, std::max(lo, hi)) {
-        std::fill(&values[lo], &values[std::max(lo, hi)] + 1, T());
-    }
+        : name(name), description(description), lo(lo), hi(hi), values(lo, std::max(lo, hi)) {}
 
     KTString name;
     KTString description;

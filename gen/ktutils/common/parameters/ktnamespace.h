@@ -62,6 +62,7 @@ private:
     int AddVariable(ktNamedVariable* variable);
     void RemoveVariable(ktNamedVariable* variable);
     void RenameVariable(ktNamedVariable* variable, const KTString& name);
+    bool Holds(const ktNamedVariable* variable) const;
     /// Puts a variable, or null, into a slot and returns what was there.
     ktNamedVariable* Exchange(int position, ktNamedVariable* variable);
     void NotifyVariableWillChange();

@@ -1,0 +1,263 @@
+#include "common/parameters/ktnamedvariable.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "common/errors/kterror.h"
+#include "common/expressions/ktexpression.h"
+#include "common/numbers/ktnumeric.h"
+#include "common/objects/ktchecksum.h"
+#include "common/parameters/ktnamespace.h"
+#include "common/parameters/usednames.h"
+#include "common/text/numbertext.h"
+
+namespace {
+
+KTString DisplayText(Complex value) {
+    if (!DoubleIsZero(value.imag())) return ktFormat("(%.8g, %.8g)", value.real(), value.imag());
+    const int rounded = ktRoundDoubleToNearestInt(value.real());
+    return DoublesAreEqual(value.real(), rounded) ? int_to_str(rounded) : ktFormat("%.8g", value.real());
+}
+
+KTString ExactText(Complex value) {
+    const auto part = [](double x) { return LosslessText(x, "%.8g"); };
+    if (value.imag() != 0) return "(" + part(value.real()) + ", " + part(value.imag()) + ")";
+    const int rounded = ktRoundDoubleToNearestInt(value.real());
+    return value.real() == rounded ? int_to_str(rounded) : part(value.real());
+}
+
+}  // namespace
+
+/// The expression of a variable, with the variables it uses and their values at its last evaluation.
+class ktNamedVariable::Formula {
+public:
+    struct Input {
+        const ktNamedVariable* variable;  ///< Null for an undefined name.
+        Complex* value;                   ///< The parameter of the compiled expression.
+    };
+
+    explicit Formula(const ktNamedVariable& owner) : owner_(owner) {}
+
+    const std::vector<Input>& Inputs() const { return inputs_; }
+
+    /// True when the last result stands for a reason that is quick to see.
+    bool IsUnaffected() const {
+        if (namesVersion_ != ktNameSpace::GetNamesVersion() || evaluating_ || changed_) return false;
+        for (const Input& input : inputs_)
+            if (!input.variable || !input.variable->IsCurrent() || input.variable->value_ != *input.value) return false;
+        return true;
+    }
+
+    /// Brings the owner up to date, and before it all that it depends on. The formulas that wait for an input are
+    /// chained to one another in place of a recursion, so that definitions may be nested to any depth.
+    [[gnu::noinline]] void Update() {
+        if (evaluating_) return WarnOfCircle();
+        for (Formula* formula = Begin(nullptr); formula;) {
+            if (Formula* stale = formula->ReadInputs())
+                formula = stale->Begin(formula);
+            else
+                formula = formula->Finish();
+        }
+    }
+
+private:
+    /// Returns the formula to go on with: the waiting one when nothing changed in this one's scopes.
+    Formula* Begin(Formula* waiting) {
+        if (evaluatedAt_ == owner_.nameSpace_->GetPseudoTime()) {
+            owner_.validUntil_ = clock_;
+            if (namesVersion_ != ktNameSpace::GetNamesVersion()) Bind();
+            return waiting;
+        }
+        if (evaluatedAt_ == kNever) DeclareInputs();
+        if (namesVersion_ != ktNameSpace::GetNamesVersion()) Bind();
+        evaluating_ = true;
+        waiting_ = waiting;
+        nextInput_ = 0;
+        return this;
+    }
+
+    void DeclareInputs() {
+        expression_.setExpression(owner_.text_);
+        for (std::string_view name : UsedNames(owner_.text_)) {
+            expression_.DeclareParam(name, KTString(), 0, -1);
+            inputs_.push_back({nullptr, &expression_.paramList.last_cpt().values[0]});
+        }
+    }
+
+    const KTString& NameOf(std::size_t input) const { return expression_.paramList[static_cast<int>(input) + 1].name; }
+
+    void Bind() {
+        const ktNameSpace& scope = *owner_.nameSpace_;
+        for (std::size_t i = 0; i < inputs_.size(); ++i)
+            inputs_[i].variable = scope.GetVariable(scope.FindVariable(NameOf(i), true));
+        namesVersion_ = ktNameSpace::GetNamesVersion();
+    }
+
+    /// Goes on taking the values of the inputs; stops at one that must be evaluated first and returns its formula.
+    Formula* ReadInputs() {
+        for (; nextInput_ < inputs_.size(); ++nextInput_) {
+            const auto [variable, stored] = inputs_[nextInput_];
+            Complex value = 0;
+            if (variable && variable->IsCurrent())
+                value = variable->value_;
+            else if (variable && variable->formula_->evaluating_)
+                variable->formula_->WarnOfCircle();
+            else if (variable)
+                return variable->formula_.get();
+            changed_ |= value != *stored;
+            *stored = value;
+        }
+        return nullptr;
+    }
+
+    /// Returns the formula that waited for this one.
+    Formula* Finish() {
+        if (std::ranges::any_of(inputs_, [](const Input& input) { return !input.variable; })) WarnOfUndefinedNames();
+        if (changed_) Evaluate();
+        changed_ = evaluating_ = false;
+        evaluatedAt_ = owner_.nameSpace_->GetPseudoTime();
+        owner_.validUntil_ = clock_;
+        return waiting_;
+    }
+
+    void Evaluate() {
+        const ErrorSetAside pendingError;
+        owner_.value_ = expression_.Evaluate();
+        if (error) wlprintf("%s could not be evaluated: %s", Subject().Chars(), error.chars(true));
+    }
+
+    KTString Subject(const char* quote = "") const {
+        if (owner_.index_ < 0) return ktFormat("Expression %s%s%s", quote, owner_.text_.Chars(), quote);
+        return "Variable " + owner_.name_ + " = " + owner_.text_;
+    }
+
+    void WarnOfCircle() const { wlprintf("%s is directly or indirectly circular\n", Subject().Chars()); }
+
+    void WarnOfUndefinedNames() const {
+        KTString names;
+        int count = 0;
+        for (std::size_t i = 0; i < inputs_.size(); ++i)
+            if (!inputs_[i].variable) names += (count++ == 0 ? " " : ", ") + NameOf(i);
+        wlprintf("%s refers to undefined variable%s%s\n", Subject("\"").Chars(), count > 1 ? "s" : "", names.Chars());
+    }
+
+    static constexpr std::int64_t kNever = 0;
+
+    const ktNamedVariable& owner_;
+    std::vector<Input> inputs_;
+    std::uint64_t namesVersion_ = 0;
+    std::int64_t evaluatedAt_ = kNever;  // pseudo time of the owner's name space
+    bool changed_ = true;
+    bool evaluating_ = false;
+    std::size_t nextInput_ = 0;
+    Formula* waiting_ = nullptr;
+    KTExpressionC expression_;
+};
+
+constinit std::uint64_t ktNamedVariable::clock_ = 1;
+
+ktNamedVariable::ktNamedVariable(ktNameSpace* nameSpace, int flags, int index)
+    : nameSpace_(nameSpace), changedAt_(++clock_), temporary_(flags & kTemporary), property_(!(flags & kNotProperty)) {
+    if (!(flags & kUnregistered)) index_ = temporary_ ? index : nameSpace_->AddVariable(this);
+}
+
+ktNamedVariable::~ktNamedVariable() {
+    if (index_ < 0) return;
+    WillChange();
+    nameSpace_->RemoveVariable(this);
+    Changed();
+}
+
+bool ktNamedVariable::SetName(const KTString& name) {
+    if (name == name_) return true;
+    if (!name.Empty() && !(IsNameValid(name) && IsNameUnique(name))) return false;
+    if (index_ >= ktNameSpace::kParentStep) {
+        error.set("Too many variables: a name space holds at most %d\n", ktNameSpace::kParentStep);
+        return false;
+    }
+    WillChange();
+    nameSpace_->RenameVariable(this, name);
+    Changed();
+    return true;
+}
+
+bool ktNamedVariable::IsNameValid(const KTString& name) {
+    const KTFuncParserC& parser = KTFuncParserC::TheFuncParser;
+    return !name.Empty() && IsStartCharacter(name[0]) && std::ranges::all_of(name.View(), IsContinuationCharacter) &&
+           !parser.IsFunctionRegistered(name) && !parser.IsConstantRegistered(name);
+}
+
+bool ktNamedVariable::IsNameUnique(const KTString& name) const {
+    return nameSpace_->FindVariable(name, false) < 0;
+}
+
+void ktNamedVariable::SetValue(Complex value) {
+    WillChange();
+    value_ = value;
+    validUntil_ = kForever;
+    formula_.reset();
+    Changed();
+}
+
+bool ktNamedVariable::SetValue(const KTString& text) {
+    Complex value;
+    if (!ktStringToNumber(text, value)) return false;
+    SetValue(value);
+    return true;
+}
+
+void ktNamedVariable::SetExpression(const KTString& text) {
+    KTString kept = text;  // a listener may change what `text` refers to
+    WillChange();
+    text_ = std::move(kept);
+    validUntil_ = 0;
+    formula_ = std::make_unique<Formula>(*this);
+    Changed();
+}
+
+void ktNamedVariable::SetValueOrExpression(const KTString& text) {
+    if (!SetValue(text)) SetExpression(text);
+}
+
+void ktNamedVariable::Refresh() const {
+    if (formula_->IsUnaffected())
+        validUntil_ = clock_;
+    else
+        formula_->Update();
+}
+
+const KTString& ktNamedVariable::GetExpression() const {
+    if (IsValue()) {
+        // Assigned only when it differs, so that the characters handed out before stay where they are.
+        if (KTString text = ExactText(value_); text != text_) text_ = std::move(text);
+    }
+    return text_;
+}
+
+KTString ktNamedVariable::GetValueString() const {
+    return DisplayText(GetValue());
+}
+
+void ktNamedVariable::AppendCheckSum(CheckSum& sum, int mode) const {
+    const auto append = [&](Complex value) {
+        if (mode == kRealParts)
+            sum.Append(value.real());
+        else
+            sum.Append(value);
+    };
+    const Complex value = GetValue();
+    if (IsValue()) return append(value);
+    sum.Append(text_);
+    for (const Formula::Input& input : formula_->Inputs()) append(*input.value);
+}
+
+void ktNamedVariable::WillChange() {
+    if (IsAnnounced()) nameSpace_->NotifyVariableWillChange();
+}
+
+void ktNamedVariable::Changed() {
+    if (index_ < 0) return;  // nothing can depend on it
+    nameSpace_->AdvanceTime();
+    changedAt_ = clock_;
+    if (IsAnnounced()) nameSpace_->NotifyVariableChanged(this);
+}
