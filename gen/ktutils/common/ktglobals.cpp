@@ -2,6 +2,7 @@
 // initialisation only within a file: each may use those above it. Everything else is constant-initialised.
 
 #include "common/geometry/calcdiagnostics.h"
+#include "common/expressions/ktfuncparser.h"
 #include "common/text/ktstring.h"
 
 // Program texts
@@ -24,6 +25,11 @@ const KTRegex KTRegexAlphanum("[0-9A-Za-z]+", true);
 const KTRegex KTRegexIdentifier("[A-Za-z_][A-Za-z0-9_]*", true);
 
 // Function parsers
+
+template <>
+KTFuncParserR KTFuncParserR::TheFuncParser{};
+template <>
+KTFuncParserC KTFuncParserC::TheFuncParser{};
 
 // Metal tables
 

@@ -109,10 +109,10 @@ T Extreme(const ParListT<T>& arguments, const char* name, Order isBeyond) {
 template <class T>
 struct Table {
     bool IsComplete(const char* name) const {
-        if (arguments.count % 2 == 0)
-            Refuse("wrong number of arguments in", name);
-        else if (size() < 2)
+        if (size() < 2)
             Refuse(kTooFewArguments, name);
+        else if (arguments.count % 2 == 0)
+            Refuse("wrong number of arguments in", name);
         else
             return true;
         return false;

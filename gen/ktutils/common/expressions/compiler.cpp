@@ -52,7 +52,7 @@ public:
         Compiler compiler(environment);
         for (const Element& element : *elements)
             if (!compiler.Add(element)) return nullptr;
-        compiler.code_.push_back({.op = Op::kReturn});
+        compiler.code_.push_back(Op::kReturn);
         return std::move(compiler.program_);
     }
 
@@ -79,16 +79,16 @@ private:
             case Element::kMultiply: EmitArithmetic(kMultiplication); break;
             case Element::kDivide: EmitArithmetic(kDivision); break;
             case Element::kPlusSign: break;
-            case Element::kMinusSign: Emit({.op = Op::kNegate}, 1); break;
-            case Element::kAfterCondition: Emit({.op = Op::kSkipIfZero}, 1); break;
-            case Element::kAfterFirstBranch: Emit({.op = Op::kSkip}, 1); break;
+            case Element::kMinusSign: Emit(Op::kNegate, 1); break;
+            case Element::kAfterCondition: Emit(Op::kSkipIfZero, 1); break;
+            case Element::kAfterFirstBranch: Emit(Op::kSkip, 1); break;
             case Element::kAfterSecondBranch: JoinBranches(); break;
-            case Element::kEqual: Emit({.op = Op::kEqual}, 2); break;
-            case Element::kNotEqual: Emit({.op = Op::kNotEqual}, 2); break;
-            case Element::kLess: Emit({.op = Op::kLess}, 2); break;
-            case Element::kLessOrEqual: Emit({.op = Op::kLessOrEqual}, 2); break;
-            case Element::kGreater: Emit({.op = Op::kGreater}, 2); break;
-            case Element::kGreaterOrEqual: Emit({.op = Op::kGreaterOrEqual}, 2); break;
+            case Element::kEqual: Emit(Op::kEqual, 2); break;
+            case Element::kNotEqual: Emit(Op::kNotEqual, 2); break;
+            case Element::kLess: Emit(Op::kLess, 2); break;
+            case Element::kLessOrEqual: Emit(Op::kLessOrEqual, 2); break;
+            case Element::kGreater: Emit(Op::kGreater, 2); break;
+            case Element::kGreaterOrEqual: Emit(Op::kGreaterOrEqual, 2); break;
         }
         return true;
     }
@@ -107,10 +107,10 @@ private:
             EmitConstant(*constant);
         } else if (const Binding<T>* binding = FindBinding(token)) {
             if (binding->lo > 0 || binding->hi < 0) return Refuse("variable", token, " needs an index");
-            Emit({.op = Op::kLoad, .value = binding->first - binding->lo}, 0);
+            Emit({Op::kLoad, binding->first - binding->lo}, 0);
         } else if (environment_.nameSpace) {
             program_->variables_.push_front({token, environment_.nameSpace});
-            Emit({.op = Op::kLoadVariable, .variable = &program_->variables_.front()}, 0);
+            Emit(&program_->variables_.front(), 0);
         } else {
             return Refuse("undefined variable", token);
         }
@@ -122,7 +122,7 @@ private:
         if (!binding) return Refuse("undefined variable", name);
         if (!binding->isVector) return Refuse("variable", name, " is not a vector");
         program_->vectors_.push_front({name, binding->first, binding->lo, binding->hi});
-        Emit({.op = Op::kElement, .vector = &program_->vectors_.front()}, 1);
+        Emit(&program_->vectors_.front(), 1);
         return true;
     }
 
@@ -138,9 +138,9 @@ private:
 
         if (function == &Power<T> && argumentCount == 2 && operands_.back().isConstant && *code_.back().value == 2.0) {
             code_.pop_back();
-            Emit({.op = Op::kSquare}, 2);
+            Emit(Op::kSquare, 2);
         } else {
-            Emit({.op = Op::kCall, .count = argumentCount, .function = function}, argumentCount);
+            Emit({function, argumentCount}, argumentCount);
         }
         return true;
     }
@@ -152,7 +152,7 @@ private:
         Environment<T> inner{.bindings = environment_.bindings};
         inner.bindings.insert(inner.bindings.begin(), {element.name, &series.index, 0, 0, false});
         series.body = Compile(element.body, element.nesting, inner);
-        Emit({.op = Op::kSeries, .series = &series}, 2);
+        Emit(&series, 2);
         return series.body != nullptr;
     }
 
@@ -174,7 +174,7 @@ private:
 
     void EmitConstant(const T& value) {
         program_->constants_.push_front(value);
-        Emit({.op = Op::kLoad, .value = &program_->constants_.front()}, 0);
+        Emit({Op::kLoad, &program_->constants_.front()}, 0);
         operands_.back().isConstant = true;
     }
 
@@ -183,11 +183,11 @@ private:
         const std::size_t left = operands_.end()[-2].start;
         const std::size_t right = operands_.back().start;
         if (IsMereLoad(right, code_.size()))
-            Emit({.op = forms.rightInMemory, .value = TakeLoad(right)}, 2);
+            Emit({forms.rightInMemory, TakeLoad(right)}, 2);
         else if (IsMereLoad(left, right))
-            Emit({.op = forms.leftInMemory, .value = TakeLoad(left)}, 2);
+            Emit({forms.leftInMemory, TakeLoad(left)}, 2);
         else
-            Emit({.op = forms.onStack}, 2);
+            Emit(forms.onStack, 2);
     }
 
     bool IsMereLoad(std::size_t start, std::size_t end) const { return end == start + 1 && code_[start].op == Op::kLoad; }

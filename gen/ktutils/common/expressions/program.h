@@ -81,6 +81,14 @@ private:
     };
 
     struct Instruction {
+        Instruction(Op op) : op(op) {}
+        Instruction(Op op, const T* value) : op(op), value(value) {}
+        Instruction(typename FuncDataEltT<T>::Body function, int argumentCount)
+            : op(Op::kCall), count(argumentCount), function(function) {}
+        Instruction(const Vector* vector) : op(Op::kElement), vector(vector) {}
+        Instruction(const Variable* variable) : op(Op::kLoadVariable), variable(variable) {}
+        Instruction(const Series* series) : op(Op::kSeries), series(series) {}
+
         Op op;
         int count = 0;  ///< Arguments of a call, or instructions to skip.
         union {

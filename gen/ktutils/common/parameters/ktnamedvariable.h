@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 
+#include "common/text/ascii.h"
 #include "common/text/ktstring.h"
 
 class CheckSum;
@@ -36,8 +37,9 @@ public:
     static bool IsNameValid(const KTString& name);
     /// Parent scopes are not searched.
     bool IsNameUnique(const KTString& name) const;
-    static bool IsStartCharacter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
-    static bool IsContinuationCharacter(char c) { return IsStartCharacter(c) || (c >= '0' && c <= '9') || c == '_'; }
+    /// Every character beyond ASCII counts as a letter.
+    static bool IsStartCharacter(char c) { return IsNameLetter(c); }
+    static bool IsContinuationCharacter(char c) { return IsStartCharacter(c) || IsAsciiDigit(c) || c == '_'; }
 
     void SetValue(std::complex<double> value);
     void SetValue(double value) { SetValue(std::complex<double>(value)); }

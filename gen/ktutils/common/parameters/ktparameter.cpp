@@ -10,7 +10,7 @@
 namespace {
 
 void RemoveLeadingBlanks(KTString& text) {
-    text.Del(0, static_cast<int>(std::min(text.View().find_first_not_of(" \t"), text.View().size())));
+    text.Del(0, static_cast<int>(std::min(text.View().find_first_not_of(" \t\r\n"), text.View().size())));
 }
 
 /// Removes the characters that a number may consist of from the front of the text, and returns them.
@@ -18,6 +18,15 @@ KTString TakeNumberCharacters(KTString& text) {
     const KTString number = text.View().substr(0, text.View().find_first_not_of("0123456789+-.Ee"));
     text.Del(0, number.Length());
     return number;
+}
+
+/// A line end or a double quote in the expression would derail the reader of all that follows it. A formula means
+/// the same with blanks for its line feeds, and one with quotes of either kind means nothing.
+KTString Quoted(KTString expression) {
+    expression.GSub('\n', " ");
+    expression.GSub('\r', " ");
+    expression.GSub('"', "'");
+    return '"' + expression + '"';
 }
 
 }  // namespace
@@ -88,13 +97,16 @@ ktParameter<T>& ktParameter<T>::operator/=(T value) {
             error.set("division by zero");
             return *this;
         }
+        // Not an integer division, which faults for the smallest int over -1.
+        return *this = ktTruncateToInt(static_cast<double>(GetValue()) / value);
+    } else {
+        return *this = GetValue() / value;
     }
-    return *this = GetValue() / value;
 }
 
 template <class T>
 KTString ktParameter<T>::Write() const {
-    return variable_ ? '"' + variable_->GetExpression() + '"' : ktWriteNumber(value_);
+    return variable_ ? Quoted(variable_->GetExpression()) : ktWriteNumber(value_);
 }
 
 template <class T>
