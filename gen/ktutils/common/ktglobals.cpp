@@ -1,8 +1,8 @@
 // The library's global objects that need a constructor to run. They stand in one file because C++ orders
 // initialisation only within a file: each may use those above it. Everything else is constant-initialised.
 
-#include "common/geometry/calcdiagnostics.h"
 #include "common/expressions/ktfuncparser.h"
+#include "common/geometry/calcdiagnostics.h"
 #include "common/text/ktstring.h"
 
 // Program texts

@@ -190,7 +190,9 @@ private:
             Emit(forms.onStack, 2);
     }
 
-    bool IsMereLoad(std::size_t start, std::size_t end) const { return end == start + 1 && code_[start].op == Op::kLoad; }
+    bool IsMereLoad(std::size_t start, std::size_t end) const {
+        return end == start + 1 && code_[start].op == Op::kLoad;
+    }
 
     const T* TakeLoad(std::size_t position) {
         const T* value = code_[position].value;

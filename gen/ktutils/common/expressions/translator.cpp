@@ -196,7 +196,8 @@ private:
 
     bool Primary(Text text) {
         if (text.empty()) return Fail(kParseError);
-        if (text.front() == '(') return text.back() == ')' ? Whole(text.substr(1, text.size() - 2)) : Fail(kMissingBracket);
+        if (text.front() == '(')
+            return text.back() == ')' ? Whole(text.substr(1, text.size() - 2)) : Fail(kMissingBracket);
         if (text.back() != ')' && text.back() != ']') return Emit({Element::kToken, text});
 
         // Brackets are balanced here, so there is an opening one.

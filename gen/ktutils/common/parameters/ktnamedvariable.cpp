@@ -14,9 +14,9 @@
 namespace {
 
 KTString DisplayText(Complex value) {
-    if (!DoubleIsZero(value.imag())) return ktFormat("(%.8g, %.8g)", value.real(), value.imag());
+    if (!DoubleIsZero(value.imag())) return ktNumberToString(value);
     const int rounded = ktRoundDoubleToNearestInt(value.real());
-    return DoublesAreEqual(value.real(), rounded) ? int_to_str(rounded) : ktFormat("%.8g", value.real());
+    return DoublesAreEqual(value.real(), rounded) ? int_to_str(rounded) : ktNumberToString(value.real());
 }
 
 KTString ExactText(Complex value) {

@@ -316,3 +316,32 @@ KTString int_to_str(int value) {
 KTString dtoa(double value) {
     return ktFormat("%lf", value);
 }
+
+template <class T>
+KTString ktNumberToString(T value) {
+    if constexpr (std::is_integral_v<T>)
+        return int_to_str(value);
+    else if constexpr (std::is_floating_point_v<T>)
+        return ktFormat("%.8g", value);
+    else
+        return ktFormat("(%.8g, %.8g)", value.real(), value.imag());
+}
+
+template <class T>
+KTString ktWriteNumber(T value) {
+    if constexpr (std::is_integral_v<T>)
+        return int_to_str(value);
+    else if constexpr (std::is_floating_point_v<T>)
+        return LosslessText(value);
+    else
+        return "(" + LosslessText(value.real()) + ", " + LosslessText(value.imag()) + ")";
+}
+
+template KTString ktNumberToString(int);
+template KTString ktNumberToString(float);
+template KTString ktNumberToString(double);
+template KTString ktNumberToString(std::complex<double>);
+template KTString ktWriteNumber(int);
+template KTString ktWriteNumber(float);
+template KTString ktWriteNumber(double);
+template KTString ktWriteNumber(std::complex<double>);

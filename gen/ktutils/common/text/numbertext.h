@@ -64,3 +64,12 @@ KTString hexnumtoA(long value);
 KTString int_to_str(int value);
 /// "%lf": six decimals.
 KTString dtoa(double value);
+
+// For int, float, double and complex values, the last as "(re, im)"
+
+/// For display: eight digits.
+template <class T>
+KTString ktNumberToString(T value);
+/// For files: six decimals, or as many digits as it takes to read back equal.
+template <class T>
+KTString ktWriteNumber(T value);
