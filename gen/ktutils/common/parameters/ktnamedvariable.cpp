@@ -154,8 +154,6 @@ private:
     KTExpressionC expression_;
 };
 
-constinit std::uint64_t ktNamedVariable::clock_ = 1;
-
 ktNamedVariable::ktNamedVariable(ktNameSpace* nameSpace, int flags, int index)
     : nameSpace_(nameSpace), changedAt_(++clock_), temporary_(flags & kTemporary), property_(!(flags & kNotProperty)) {
     if (!(flags & kUnregistered)) index_ = temporary_ ? index : nameSpace_->AddVariable(this);

@@ -87,7 +87,7 @@ private:
     void Changed();
 
     /// Ticks at every change of any name space of the process.
-    static std::uint64_t clock_;
+    static inline std::uint64_t clock_ = 1;
 
     mutable std::uint64_t validUntil_ = kForever;
     mutable std::complex<double> value_;

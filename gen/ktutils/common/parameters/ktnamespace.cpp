@@ -5,8 +5,6 @@
 
 #include "common/errors/kterror.h"
 
-constinit std::uint64_t ktNameSpace::namesVersion_ = 1;
-
 ktNameSpace::ktNameSpace() = default;
 
 ktNameSpace::~ktNameSpace() {

@@ -72,7 +72,7 @@ private:
         ++ktNamedVariable::clock_;
     }
 
-    static std::uint64_t namesVersion_;
+    static inline std::uint64_t namesVersion_ = 1;
 
     std::vector<ktNamedVariable*> variables_;
     std::vector<int> emptiedSlots_;
