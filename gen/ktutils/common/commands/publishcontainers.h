@@ -54,9 +54,7 @@ private:
         }
     }
 
-    int TypeCode() const override {
-        return kValueTypeOf<std::remove_pointer_t<decltype(ValueOf(*sequence_.begin()))>>;
-    }
+    int TypeCode() const override { return kValueTypeOf<std::remove_pointer_t<decltype(ValueOf(*sequence_.begin()))>>; }
     Bounds Columns() const override {
         return {firstIndex_, firstIndex_ + static_cast<int>(sequence_.end() - sequence_.begin()) - 1};
     }

@@ -20,7 +20,9 @@
 
 #include "common/objects/ktobject.h"
 
+class StateFile;
 class Updatable;
+class getCheckSumEvent;
 
 /// A 128-bit digest of a sequence of values. All zero stands for "no checksum".
 class CheckSum {
@@ -61,6 +63,7 @@ class Checkable : public KTObject {
     KT_DECLARE_CLASS(Checkable)
 public:
     Checkable() = default;
+    /// A copy is not being evaluated, so it does not take evalCsum.
     Checkable(const Checkable& other) : KTObject(other) {}
     Checkable& operator=(const Checkable& other) {
         KTObject::operator=(other);
@@ -89,7 +92,7 @@ private:
     friend class Updatable;
 
     CheckSum getUpdatedCheckSum1(KTObject* root, const char* receivers);
-    CheckSum Walk(int kind, KTObject* root, const char* receivers);
+    CheckSum Walk(getCheckSumEvent walk, const char* operation);
 };
 
 /// An object that recomputes its results, or loads them from its state file, when its inputs have changed.
@@ -125,5 +128,6 @@ private:
 
     CheckSum Update1(KTObject* root, const char* receivers);
     KTMessage::Code BringUpToDate(KTObject* root, const char* receivers);
+    bool LoadResults(const StateFile& file, const CheckSum& inputs);
     bool Evaluate(const CheckSum& inputs);
 };

@@ -81,7 +81,8 @@ private:
         bool removed = false;
     };
 
-    void AddListener(ktEventListener& listener, int id, int datum);
+    /// Makes an equal subscription, live or removed, count again; false when there is none.
+    bool Revive(const ktEventListener& listener, int id, int datum);
     /// Returns how many of the listener's subscriptions remain.
     int RemoveListener(ktEventListener& listener, int id);
     void PurgeUnlessRaising();
@@ -126,7 +127,7 @@ private:
 
     void RemoveSourceElt(ktEventSource& source);
 
-    std::vector<ktEventSource*> sources_;
+    std::vector<ktEventSource*> sources_;       // oldest first
     std::vector<ktEventListener*> delegators_;  // the listeners whose delegate this one is
     ktEventListener* delegate_ = nullptr;
     KTObject* handler_ = nullptr;
