@@ -1,0 +1,5 @@
+#include "common/commands/ktcommandbase.h"
+
+KTCommandBase::~KTCommandBase() {
+    while (!gvars_.empty()) TakeGvar(KTString(gvars_.begin()->first));
+}
