@@ -3,6 +3,7 @@
 
 #include "common/expressions/ktfuncparser.h"
 #include "common/geometry/calcdiagnostics.h"
+#include "common/network/ktserver.h"
 #include "common/text/ktstring.h"
 
 // Program texts
@@ -39,3 +40,6 @@ KTFuncParserC KTFuncParserC::TheFuncParser{};
 CalcDiagnostics calcDiagnostics;
 
 // Stream redirectors
+
+// Command server
+Server commandServer;
