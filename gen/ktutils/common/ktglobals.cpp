@@ -4,15 +4,22 @@
 #include "common/expressions/ktfuncparser.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "common/network/ktserver.h"
+#include <iostream>
+
+#include "common/files/ktstreambuf.h"
+#include "common/text/ktregex.h"
 #include "common/text/ktstring.h"
 
 // Program texts
 KTString ktProgTitle;
 KTString ktApplicationInfo;
 
-#include "common/text/ktregex.h"
-
 // Unit texts
+
+const KTString ktMuString = "µ";
+const KTString ktDegreesString = "°";
+const KTString ktMicronsString = "µm";
+const KTString ktDegreesCString = "°C";
 
 // Regular expressions
 
@@ -43,3 +50,6 @@ CalcDiagnostics calcDiagnostics;
 
 // Command server
 Server commandServer;
+ktStreambuf ktClogRedirector(&std::clog);
+ktStreambuf ktCoutRedirector(&std::cout);
+ktStreambuf ktCerrRedirector(&std::cerr);

@@ -104,11 +104,14 @@ protected:
     void ShareText(const FBuff& other, std::size_t first, std::size_t length);
     /// Appends the comment lines that come next in the comment source.
     void CarryCommentLines();
+    /// Appends a line end unless the last line has one.
+    void FinishLine();
     char* KeepAsLastLine(std::string_view line) const;
     void FreeLastLine() { lineBuff_.setlen(0); }
 
 private:
     void AppendIndented(std::size_t indent, std::string_view text);
+    void AppendComment(std::size_t indent, std::string_view comment);
     std::string_view SkipCommentLines() const;
     std::string_view NextCommentLine() const;
 

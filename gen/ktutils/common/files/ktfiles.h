@@ -22,7 +22,10 @@ FILE* efopen(const char* path, const char* mode);
 /// efopen of the name with its suffix replaced.
 FILE* efopensuffix(const char* name, const char* mode, const char* suffix);
 
-/// The bytes of a file. It fails like efopen.
+/// Records in `error` that the file could not be opened, as efopen does.
+void RecordOpenFailure(const char* path);
+
+/// The bytes of a file of less than 2 GB. It fails like efopen.
 std::optional<std::string> ReadBinaryFile(const char* path);
 /// A file as UTF-8 with LF line ends: a byte-order mark is dropped and a NUL becomes a blank. It fails like efopen.
 std::optional<std::string> ReadTextFile(const char* path);

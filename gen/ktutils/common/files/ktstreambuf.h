@@ -24,6 +24,11 @@ protected:
     std::streamsize xsputn(const char* text, std::streamsize count) override;
     int sync() override;
 
+    /// The text collected since the last flush: its start (null when there is none), its end and the end of its room.
+    const char* pbase() const { return buffer_.empty() ? nullptr : buffer_.data(); }
+    const char* pptr() const { return pbase() + buffer_.size(); }
+    const char* epptr() const { return buffer_.empty() ? nullptr : pbase() + buffer_.capacity(); }
+
 private:
     std::ostream* stream_;
     std::streambuf* savedBuf_ = nullptr;

@@ -7,7 +7,8 @@
 #include <string_view>
 
 /// Writes a file whole or not at all. The bytes go to a new file beside it, which Commit renames over it; without a
-/// Commit the old file stays. A link is followed and the old file's permissions are kept.
+/// Commit the old file stays. A link is followed and the old file's permissions are kept. A device or pipe is
+/// written directly.
 ///
 ///     FileReplacement file(path);
 ///     if (!file) return false;
@@ -38,6 +39,7 @@ public:
 
 private:
     bool Open();
+    FilePtr CreateTemporary(unsigned mode);
     bool Fail(int reason);
 
     std::string path_;       ///< as the caller named it
@@ -45,6 +47,7 @@ private:
     std::string temporary_;  ///< empty when there is none (any more)
     FilePtr stream_;
     Failures failures_;
+    int writeFault_ = 0;  ///< errno of the first Write that failed
     bool failed_ = false;
 };
 

@@ -27,9 +27,9 @@ public:
     /// Marks the sub-file as in use and returns its path, valid until it is deleted. A new sub-file exists and is
     /// empty. "" when there is no cache folder.
     const char* RegisterSFHandle(const char* name);
-    /// Keeps the file but no longer stores it. Null: all sub-files of this handler and those below it.
+    /// Keeps the file but no longer stores it. Null: all of this handler, and for a child those below it too.
     void ReleaseSFHandle(const char* name);
-    /// Null: all sub-files of this handler and those below it.
+    /// Null as for ReleaseSFHandle.
     void DeleteSFHandle(const char* name);
     void DeleteAll();
 
@@ -50,6 +50,7 @@ private:
     bool RequireRoot(const char* operation) const;
     bool Selects(const char* name, const SubFile& subFile) const;
     const KTString& CacheFileOf(SubFile& subFile) const;
+    void DeleteOwnFiles();
 
     SFHandler* parent_ = nullptr;
     KTString childId_;

@@ -344,3 +344,10 @@ void RemoveComments(KTString& text) {
     }
     text = std::move(joined);
 }
+
+std::unique_ptr<char[]> strdupnew(const char* text) {
+    const TextView original = text;
+    auto copy = std::make_unique<char[]>(original.size() + 1);
+    original.copy(copy.get(), original.size());
+    return copy;
+}

@@ -4,6 +4,7 @@
 #include <concepts>
 #include <cstdarg>
 #include <iosfwd>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -260,4 +261,13 @@ std::string_view Trimmed(TextView text);
 /// Removes "//" comments up to their line feed, then all line feeds.
 void RemoveComments(KTString& text);
 
+/// A copy for code that writes into a C string; null gives an empty one.
+std::unique_ptr<char[]> strdupnew(const char* text);
+
 extern const KTString KT_nilString;
+
+// Unit texts: "µ", "°", "µm" and "°C"
+extern const KTString ktMuString;
+extern const KTString ktDegreesString;
+extern const KTString ktMicronsString;
+extern const KTString ktDegreesCString;
