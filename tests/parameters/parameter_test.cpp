@@ -59,7 +59,7 @@ TEST_F(Parameters, AnExpressionCannotBreakOutOfItsQuotesOrItsLine) {
 
 TEST_F(Parameters, AFailedReadKeepsTheValue) {
     const char* cases[][2] = {{"", ""},       {"\"w", "\"w"},  {"(1,2)", "(1,2)"}, {"(1", "(1"},
-                              {"nan", "nan"}, {"1e+ 2", " 2"}, {"3000000000", ""}};
+                              {"nan", "nan"}, {"1-1 2", " 2"}, {"3000000000", ""}};
     for (const auto& [given, left] : cases) {
         ktParameter<int> parameter = 7;
         KTString text = given;
