@@ -70,14 +70,11 @@ BENCHMARK_CAPTURE(SetAndRead, setting_alone, "unused", "1");
 BENCHMARK_CAPTURE(SetAndRead, unused_variable, "unused", kArithmetic);
 BENCHMARK_CAPTURE(SetAndRead, used_variable, "x", kArithmetic);
 
-/// Adds up many numbers, as a model that reads its parameters does.
 template <class Numbers>
 void ReadAll(benchmark::State& state, Numbers& numbers) {
     for (auto _ : state) {
         benchmark::DoNotOptimize(numbers.data());
-        double sum = 0;
-        for (double number : numbers) sum += number;
-        benchmark::DoNotOptimize(sum);
+        for (double number : numbers) benchmark::DoNotOptimize(number);
     }
     state.SetItemsProcessed(state.iterations() * numbers.size());
 }

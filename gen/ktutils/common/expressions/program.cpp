@@ -57,20 +57,19 @@ template <class T>
 T Program<T>::Execute(T* stack, bool checkBounds) const {
     T x{};
     T* top = stack;
-    for (const Instruction* next = code_.data();;) {
-        const Instruction& step = *next++;
-        switch (step.op) {
+    for (const Instruction* step = code_.data();; ++step) {
+        switch (step->op) {
             case Op::kLoad:
                 *top++ = x;
-                x = *step.value;
+                x = *step->value;
                 break;
             case Op::kLoadVariable:
                 *top++ = x;
-                if (!ReadVariable(*step.variable, *top)) return 0;
+                if (!ReadVariable(*step->variable, *top)) return 0;
                 x = *top;
                 break;
             case Op::kElement:
-                if (!ReadElement(*step.vector, x, checkBounds, *top)) return 0;
+                if (!ReadElement(*step->vector, x, checkBounds, *top)) return 0;
                 x = *top;
                 break;
 
@@ -81,29 +80,29 @@ T Program<T>::Execute(T* stack, bool checkBounds) const {
                 if (x == 0.0) return DivisionByZero();
                 x = *--top / x;
                 break;
-            case Op::kAddValue: x += *step.value; break;
-            case Op::kSubtractValue: x -= *step.value; break;
-            case Op::kMultiplyValue: x *= *step.value; break;
+            case Op::kAddValue: x += *step->value; break;
+            case Op::kSubtractValue: x -= *step->value; break;
+            case Op::kMultiplyValue: x *= *step->value; break;
             case Op::kDivideByValue:
-                if (*step.value == 0.0) return DivisionByZero();
-                x /= *step.value;
+                if (*step->value == 0.0) return DivisionByZero();
+                x /= *step->value;
                 break;
-            case Op::kSubtractFromValue: x = *step.value - x; break;
+            case Op::kSubtractFromValue: x = *step->value - x; break;
             case Op::kDivideValue:
                 if (x == 0.0) return DivisionByZero();
-                x = *step.value / x;
+                x = *step->value / x;
                 break;
             case Op::kNegate: x = Negated(x); break;
             case Op::kSquare: x = Squared(x); break;
 
             case Op::kCall:
                 *top = x;
-                top -= step.count - 1;
-                x = step.function({step.count, top});
+                top -= step->count - 1;
+                x = step->function({step->count, top});
                 break;
             case Op::kSeries:
                 --top;
-                if (!RunSeries(*step.series, *top, x, *top)) return 0;
+                if (!RunSeries(*step->series, *top, x, *top)) return 0;
                 x = *top;
                 break;
 
@@ -115,10 +114,10 @@ T Program<T>::Execute(T* stack, bool checkBounds) const {
             case Op::kGreaterOrEqual: x = std::real(*--top) >= std::real(x); break;
 
             case Op::kSkipIfZero:
-                if (x == 0.0) next += step.count;
+                if (x == 0.0) step += step->count;
                 x = *--top;
                 break;
-            case Op::kSkip: next += step.count; break;
+            case Op::kSkip: step += step->count; break;
             case Op::kReturn: return x;
             default: __builtin_unreachable();
         }
