@@ -1,8 +1,9 @@
 #pragma once
 
+#include <list>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "common/commands/ktcommandelt.h"
 #include "common/text/ktstring.h"
@@ -50,9 +51,9 @@ private:
 
     bool ExecuteLine(std::string_view line);
     bool AnnounceAndRun(const KTString& statement, const KTString& comment);
-    bool ParseCommand(const KTString& statement, const KTString& comment, int phase);
-    KTString Run(const KTString& statement, const KTString& comment);
+    KTString ParseCommand(const KTString& statement, const KTString& comment);
 
+    void Define(std::string_view keyword, std::string_view definition);
     void DefineReference(const KTString& name, const KTString& source);
     void DefineResult(const KTString& name, const KTString& source);
     void SetParam(const KTString& path, const KTString& value);
@@ -62,9 +63,18 @@ private:
     bool IsVarNameAllowed(const KTString& name);
     void SetGvar(const KTString& name, KTCommandElt element);
     bool RemoveGvar(const KTString& name);
-    KTCommandElt TakeGvar(const KTString& name);
     void RemoveFromRefList(KTObject* object);
 
-    std::unordered_map<KTString, KTCommandElt> gvars_;
-    std::unordered_map<KTObject*, std::vector<KTString>> gvarsOfObject_;  // oldest first
+    using Names = std::list<KTString>;  // oldest first
+    struct GvarElt {
+        KTCommandElt element;
+        KTObject* object = nullptr;  // null unless the element is a single object
+        Names::iterator amongNamesOfObject;
+    };
+
+    /// The element is handed out so that what it owns dies only when the tables are in order.
+    std::optional<KTCommandElt> TakeGvar(const KTString& name);
+
+    std::unordered_map<KTString, GvarElt> gvars_;
+    std::unordered_map<const KTObject*, Names> namesOfObject_;
 };

@@ -73,8 +73,11 @@ private:
     Bounds Columns() const override { return {ptrs_.colLo(), ptrs_.colHi()}; }
     void* Cell(int row, int column) const override { return ptrs_[row][column]; }
 
-    void KeepAlive(const KTCommandElt& holder);
-    void InheritFrom(bool readOnly, void* publisherData);
+    /// Designates what is left of another container when `indexCount` of its dimensions are fixed.
+    void Select(const PublishContainer& container, int indexCount = 0, int i = 1, int j = 1);
+    /// For an element that was found inside `outer`.
+    void InheritFrom(const KTCommandElt& outer);
+    void KeepAlive(std::shared_ptr<const void> holder);
 
     Array2d<void*> ptrs_;
     int type_ = kTypeNone;
@@ -123,3 +126,6 @@ inline KTCommandElt MakeIntegerCommandElt(int value) {
 
 /// One line of help: name, type and description.
 KTString GetInfoString(const KTCommandElt& element);
+
+/// SetVal that records a failure in `error`, naming the path.
+void AssignOrReport(KTCommandElt& element, const char* value, const char* path);

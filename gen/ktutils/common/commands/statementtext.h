@@ -27,3 +27,6 @@ bool IsQuoteMark(std::string_view text, std::size_t position);
 /// The position of the first of the characters from `start` on that is outside quotes, or npos.
 /// `start` itself must be outside quotes.
 std::size_t FindUnquoted(std::string_view text, std::string_view characters, std::size_t start = 0);
+
+/// As much of a text of any length as an error message should quote.
+KTString Excerpt(TextView text);

@@ -63,3 +63,5 @@ void SafeCast(T& out, void* value, int type);
 
 /// The value as a statement prints it; "????" and false for null and for a type without text.
 bool ToString(KTString& out, void* value, int type);
+/// "INTEGER", "FLOAT" and so on, as help shows it.
+const char* TypeName(int type);

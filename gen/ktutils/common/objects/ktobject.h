@@ -144,11 +144,11 @@ protected:
 
 private:
     friend class KTCommandBase;
+    friend class PublishQuery;
     friend class StateFile;
 
     void RouteMessage(KTMessage& message, int defaultSearchMode);
     void sendMessage1(int searchMode, const char* receivers, KTMessage& message);
-    void Answer(PublishQuery& query);
     void PublishSharedFunction(const char* name, std::shared_ptr<const KTCommandFNClass> function,
                                const char* description);
 

@@ -1,0 +1,230 @@
+#include "common/commands/ktcommandelt.h"
+
+#include <cmath>
+#include <limits>
+
+#include "common/commands/ktcommandfunction.h"
+#include "common/commands/statementtext.h"
+#include "common/commands/visitvalue.h"
+#include "common/text/numbertext.h"
+
+namespace {
+
+using Complex = std::complex<double>;
+
+/// Whether x can be converted to a T at all.
+template <class T>
+bool IsInRange(double x) {
+    using Limits = std::numeric_limits<T>;
+    if constexpr (std::integral<T> && !std::same_as<T, bool>)
+        return std::trunc(x) >= Limits::min() && std::trunc(x) <= Limits::max();
+    else if constexpr (std::same_as<T, float>)
+        return !std::isfinite(x) || std::abs(x) <= Limits::max();
+    else
+        return true;
+}
+
+/// Stores a real number, a complex number or a text into a variable of any published type.
+class Storer {
+public:
+    Storer(int memSize, KTObject* parent) : memSize_(memSize), parent_(parent) {}
+
+    template <class T, class Number>
+    bool StoreNumber(T& target, const Number& number) const {
+        if constexpr (ParameterValue<T>) {
+            decltype(target.GetValue()) value{};
+            if (!StoreNumber(value, number)) return false;
+            target.SetValue(value);
+            return true;
+        } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
+            return StoreCharacters(target, numtoA(number));
+        } else if constexpr (std::same_as<T, Complex>) {
+            target = number;
+            return true;
+        } else if constexpr (std::is_arithmetic_v<T> && std::is_arithmetic_v<Number>) {
+            if (!IsInRange<T>(number)) return false;
+            target = static_cast<T>(number);
+            return true;
+        } else {
+            return false;
+        }
+    }
+
+    template <class T>
+    bool StoreText(T& target, TextView text) const {
+        if constexpr (ParameterValue<T>) {
+            ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
+            if (!nameSpace) return target.SetValue(KTString(text));
+            target.SetValueOrExpression(nameSpace, text);
+            return true;
+        } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
+            // The blank of `name = "text"` is not meant to be stored, nor to keep the quotes on.
+            return StoreCharacters(target, IsQuoted(Trimmed(text)) ? Unquoted(Trimmed(text)) : KTString(text));
+        } else {
+            int failed = 0;
+            const auto number = Parse<T>(Trimmed(text), failed);
+            return !failed && StoreNumber(target, number);
+        }
+    }
+
+private:
+    template <class T>
+    static auto Parse(TextView text, int& failed) {
+        if constexpr (std::integral<T>)
+            return static_cast<double>(atoI(text, failed));
+        else if constexpr (std::same_as<T, Complex>)
+            return atoCx(text, failed);
+        else
+            return atoD(text, failed);
+    }
+
+    static bool StoreCharacters(KTString& target, KTString text) {
+        target = std::move(text);
+        return true;
+    }
+    bool StoreCharacters(CharArray target, const KTString& text) const {
+        if (memSize_ < 1) return false;
+        target.characters[text.View().copy(target.characters, memSize_ - 1)] = '\0';
+        return true;
+    }
+
+    int memSize_;
+    KTObject* parent_;
+};
+
+template <class Value>
+bool Store(const KTCommandElt& element, const Value& value) {
+    if (!element.alloced() || element.getNdims() != 0) return false;
+    const Storer storer(element.getMemSize(), element.getParent());
+    return VisitValue(element.getScalarPtr(), element.getType(), [&](auto& target) {
+        if constexpr (std::same_as<Value, TextView>)
+            return storer.StoreText(target, value);
+        else
+            return storer.StoreNumber(target, value);
+    });
+}
+
+void DeleteValue(void* value, int type) {
+    const auto destroy = []<class T>(T& owned) {
+        if constexpr (std::same_as<T, CharArray>)
+            delete[] owned.characters;
+        else
+            delete &owned;
+        return true;
+    };
+    if (!VisitValue(value, type, destroy)) CodeError("KTCommandElt::unalloc", __FILE__, __LINE__);
+}
+
+KTString DescribeType(const KTCommandElt& element) {
+    const KTString name = TypeName(element.getType());
+    if (element.getNdims() == 1) return "LIST<" + name + ">";
+    if (element.getNdims() == 2) return "MATRIX<" + name + ">";
+    if (!element.IsKindOf(kTypeObject)) return name;
+    const KTObject* object = element.getObject();
+    return object ? object->getClassName() : TypeName(kTypeNone);
+}
+
+}  // namespace
+
+void KTCommandElt::Init(void* value, int type, bool owned, bool readOnly, int memSize, KTObject* parent,
+                        void* publisherData, KTObject* fnOwner) {
+    Select(PublishContainerValue(value, type));
+    copy_.reset();
+    holders_.clear();
+    if (owned && value) copy_ = std::shared_ptr<void>(value, [type](void* copy) { DeleteValue(copy, type); });
+    readOnly_ = readOnly;
+    memSize_ = memSize;
+    parent_ = parent;
+    publisherData_ = publisherData;
+    fnOwner_ = fnOwner;
+}
+
+KTCommandElt KTCommandElt::Of(const PublishContainer& container, std::shared_ptr<const void> copy) {
+    KTCommandElt element;
+    element.Select(container);
+    element.copy_ = std::move(copy);
+    return element;
+}
+
+bool KTCommandElt::IsKindOf(const ktClassInfo* c) const {
+    return type_ == kTypeObject && alloced() && static_cast<KTObject*>(getScalarPtr())->IsKindOf(c);
+}
+
+void* KTCommandElt::getScalarPtr() const {
+    const auto includesOne = [](Bounds bounds) { return bounds.lo <= 1 && bounds.hi >= 1; };
+    return includesOne(Rows()) && includesOne(Columns()) ? ptrs_[1][1] : nullptr;
+}
+
+KTCommandElt KTCommandElt::getChildElt(const char* name, bool withDescription) const {
+    KTObject* object = getObject();
+    return object ? object->getPublishedElt(name, withDescription) : KTCommandElt();
+}
+
+void KTCommandElt::getChildList(List<KTCommandElt>& list, bool withDescription) const {
+    if (KTObject* object = getObject()) object->getChildList(list, withDescription);
+}
+
+bool KTCommandElt::SetVal(double x) {
+    return Store(*this, x);
+}
+
+bool KTCommandElt::SetVal(const Complex& z) {
+    return Store(*this, z);
+}
+
+bool KTCommandElt::SetVal(const char* text) {
+    return Store(*this, TextView(text));
+}
+
+KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
+    if (type_ != kTypeFunction) {
+        if (parent_) parent_->OnGetParam(name_);
+        return *this;
+    }
+    if (!fnOwner_) {
+        CodeError("KTCommandElt::ExecuteFn", __FILE__, __LINE__);
+        return *this;
+    }
+    KTCommandElt result;
+    static_cast<const KTCommandFNClass*>(getScalarPtr())->Resolve(result, fnOwner_, argText, publisherData_);
+    // The function's object may be a temporary, and the result a part of it.
+    if (!result.IsEmpty()) result.holders_.insert(result.holders_.end(), holders_.begin(), holders_.end());
+    return result;
+}
+
+void KTCommandElt::Select(const PublishContainer& container, int indexCount, int i, int j) {
+    ndims_ = container.getNdims() - indexCount;
+    container.GetPtrArray(ptrs_, type_, ndims_, i, j);
+}
+
+void KTCommandElt::InheritFrom(const KTCommandElt& outer) {
+    readOnly_ = readOnly_ || outer.readOnly_;
+    if (!publisherData_) publisherData_ = outer.publisherData_;
+    holders_.insert(holders_.end(), outer.holders_.begin(), outer.holders_.end());
+}
+
+void KTCommandElt::KeepAlive(std::shared_ptr<const void> holder) {
+    if (holder) holders_.push_back(std::move(holder));
+}
+
+void KTCommandFNClass::Resolve(KTCommandElt& result, KTObject* fnOwner, const char* argText,
+                               void* publisherData) const {
+    KTCommandArgList call(argText, fnOwner, publisherData);
+    const KTCommandElt& returned = Invoke(result, call);
+    if (&returned != &result) result = returned;
+}
+
+KTCommandElt KTCommandEltRef(KTObject& object) {
+    return KTCommandElt::Of(PublishContainerScalar(object));
+}
+
+KTString GetInfoString(const KTCommandElt& element) {
+    KTString info = element.getName() + "     " + DescribeType(element);
+    if (!element.getDescription().Empty()) info += " - " + element.getDescription();
+    return info;
+}
+
+void AssignOrReport(KTCommandElt& element, const char* value, const char* path) {
+    if (!element.SetVal(value))
+        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+}
