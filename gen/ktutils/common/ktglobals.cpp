@@ -1,12 +1,15 @@
 // The library's global objects that need a constructor to run. They stand in one file because C++ orders
 // initialisation only within a file: each may use those above it. Everything else is constant-initialised.
 
-#include "common/expressions/ktfuncparser.h"
-#include "common/geometry/calcdiagnostics.h"
-#include "common/network/ktserver.h"
+#include "common/ktglobals.h"
+
 #include <iostream>
 
+#include "common/expressions/ktfuncparser.h"
 #include "common/files/ktstreambuf.h"
+#include "common/files/textblock.h"
+#include "common/geometry/calcdiagnostics.h"
+#include "common/network/ktserver.h"
 #include "common/text/ktregex.h"
 #include "common/text/ktstring.h"
 
@@ -41,15 +44,17 @@ KTFuncParserC KTFuncParserC::TheFuncParser{};
 
 // Metal tables
 
-// Clipboard
+// Project nodes and their clipboard
+const KTString emptyTypeName = "";
+TextBlock localClipboardBlock;
 
 // Calculation diagnostics
 CalcDiagnostics calcDiagnostics;
 
-// Stream redirectors
-
 // Command server
 Server commandServer;
+
+// Stream redirectors
 ktStreambuf ktClogRedirector(&std::clog);
 ktStreambuf ktCoutRedirector(&std::cout);
 ktStreambuf ktCerrRedirector(&std::cerr);

@@ -4,8 +4,8 @@
 #include <tuple>
 #include <vector>
 
-#include "common/errors/format.h"
 #include "common/errors/kterror.h"
+#include "common/text/utf8.h"
 
 namespace {
 
@@ -124,5 +124,5 @@ std::size_t FindUnquoted(std::string_view text, std::string_view characters, std
 KTString Excerpt(TextView text) {
     constexpr std::size_t kLongest = 400;
     if (text.size() <= kLongest) return text;
-    return KTString(CutTo(text, kLongest)) + "...";
+    return KTString(Utf8Prefix(text, kLongest)) + "...";
 }
