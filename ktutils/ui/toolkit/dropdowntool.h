@@ -34,8 +34,11 @@ public:
     wxWindow* GetPalette() const;
 
 private:
+    void CreatePalette();
     wxWindow* MakeButton(const ktDropDownItem& item);
     void Choose(int itemId);
+    void OnArrow(wxCommandEvent& event);
+    void OnUpdateArrow(wxUpdateUIEvent& event);
 
     wxAuiToolBar& bar_;
     int id_;

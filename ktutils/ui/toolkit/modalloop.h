@@ -22,6 +22,8 @@ public:
     bool IsRunning() const { return loop_ != nullptr; }
 
 private:
+    enum class Stage { kShowing, kLooping, kEnded };
+
     wxEventLoopBase* loop_ = nullptr;
-    bool ended_ = false;
+    Stage stage_ = Stage::kEnded;
 };

@@ -1,0 +1,108 @@
+#include "ui/toolkit/dropdowntool.h"
+
+#include <wx/bmpbuttn.h>
+#include <wx/frame.h>
+#include <wx/sizer.h>
+
+#include <algorithm>
+
+#include "ui/toolkit/pictures.h"
+#include "ui/toolkit/placement.h"
+
+namespace {
+
+void ShowInStatusBar(wxWindow& bar, const wxString& help) {
+    auto* frame = dynamic_cast<wxFrame*>(wxGetTopLevelParent(&bar));
+    if (frame && frame->GetStatusBar()) frame->SetStatusText(help);
+}
+
+bool IsCommandEnabled(wxWindow& bar, int id) {
+    wxUpdateUIEvent query(id);
+    query.SetEventObject(&bar);
+    bar.ProcessWindowEvent(query);
+    return !query.GetSetEnabled() || query.GetEnabled();
+}
+
+}  // namespace
+
+ktDropDownTool::ktDropDownTool(wxAuiToolBar& bar, int id, std::vector<ktDropDownItem> items, int columns,
+                               wxItemKind kind)
+    : bar_(bar), id_(id), arrowId_(wxWindow::NewControlId()), items_(std::move(items)), columns_(columns) {
+    const ktDropDownItem& first = items_.at(0);
+    bar.AddTool(id, {}, first.picture, {}, kind);
+    bar.AddTool(arrowId_, {}, ktGetBitmapBundle("dropdown_arrow", ktCoreDLLInstanceHandle));
+    ShowItem(first.id);
+
+    bar.Bind(wxEVT_TOOL, &ktDropDownTool::OnArrow, this, arrowId_);
+    bar.Bind(wxEVT_UPDATE_UI, &ktDropDownTool::OnUpdateArrow, this, arrowId_);
+}
+
+ktDropDownTool::~ktDropDownTool() {
+    delete palette_.get();
+}
+
+void ktDropDownTool::ShowItem(int itemId) {
+    const auto item = std::ranges::find(items_, itemId, &ktDropDownItem::id);
+    if (item == items_.end()) return;
+    shownItem_ = itemId;
+    bar_.SetToolBitmap(id_, item->picture);
+    bar_.SetToolShortHelp(id_, item->shortHelp);
+    bar_.SetToolLongHelp(id_, item->longHelp);
+    bar_.Refresh();
+}
+
+void ktDropDownTool::OpenPalette() {
+    if (!palette_) CreatePalette();
+    for (const ktDropDownItem& item : items_) palette_->FindWindow(item.id)->Enable(IsCommandEnabled(bar_, item.id));
+
+    palette_->Move(bar_.ClientToScreen(bar_.GetToolRect(id_).GetBottomLeft()));
+    ktCheckWindowOnScreen(palette_);
+    palette_->Popup();
+}
+
+void ktDropDownTool::ClosePalette() {
+    if (GetPalette()) palette_->Dismiss();
+}
+
+wxWindow* ktDropDownTool::GetPalette() const {
+    return palette_ && palette_->IsShown() ? palette_.get() : nullptr;
+}
+
+void ktDropDownTool::CreatePalette() {
+    palette_ = new wxPopupTransientWindow(&bar_, wxBORDER_SIMPLE | wxPU_CONTAINS_CONTROLS);
+    auto* grid = new wxGridSizer(columns_);
+    for (const ktDropDownItem& item : items_) grid->Add(MakeButton(item));
+    palette_->SetSizerAndFit(grid);
+    palette_->Layout();
+}
+
+wxWindow* ktDropDownTool::MakeButton(const ktDropDownItem& item) {
+    auto* button = new wxBitmapButton(palette_, item.id, item.picture, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE);
+    button->SetToolTip(item.shortHelp);
+    button->Bind(wxEVT_BUTTON, [this](wxCommandEvent& event) { Choose(event.GetId()); });
+    const auto showHelpOn = [&](const wxEventTypeTag<wxMouseEvent>& type, const wxString& help) {
+        button->Bind(type, [this, help](wxMouseEvent& event) {
+            ShowInStatusBar(bar_, help);
+            event.Skip();
+        });
+    };
+    showHelpOn(wxEVT_ENTER_WINDOW, item.longHelp);
+    showHelpOn(wxEVT_LEAVE_WINDOW, {});
+    return button;
+}
+
+void ktDropDownTool::Choose(int itemId) {
+    ClosePalette();
+    ShowItem(itemId);
+    wxCommandEvent command(wxEVT_TOOL, itemId);
+    command.SetEventObject(&bar_);
+    bar_.ProcessWindowEvent(command);
+}
+
+void ktDropDownTool::OnArrow(wxCommandEvent&) {
+    OpenPalette();
+}
+
+void ktDropDownTool::OnUpdateArrow(wxUpdateUIEvent& event) {
+    event.Enable(bar_.GetToolEnabled(id_));
+}

@@ -1,0 +1,64 @@
+#include "ui/toolkit/modalloop.h"
+
+#include <gtk/gtk.h>
+#include <wx/dialog.h>
+#include <wx/evtloop.h>
+#include <wx/modalhook.h>
+#include <wx/scopeguard.h>
+#include <wx/utils.h>
+
+namespace {
+
+void PressButtonOrClose(wxDialog& dialog, int id) {
+    wxWindow* button = dialog.FindWindow(id);
+    if (!button) {
+        dialog.Close();
+        return;
+    }
+    wxCommandEvent click(wxEVT_BUTTON, id);
+    click.SetEventObject(button);
+    button->ProcessWindowEvent(click);
+}
+
+void ShowWithInput(wxDialog& dialog) {
+    if (wxWindow* holder = wxWindow::GetCapture()) holder->GTKReleaseMouseAndNotify();
+    dialog.Show();
+
+    // A dialog of the toolkit that is still open holds all input unless we take it over.
+    if (gtk_grab_get_current()) gtk_grab_add(dialog.GetHandle());
+}
+
+}  // namespace
+
+void ktModalLoop::Run(wxDialog& dialog) {
+    wxCHECK_RET(!IsRunning(), "the dialog is already running");
+
+    wxEventLoop loop;
+    loop_ = &loop;
+    stage_ = Stage::kShowing;
+    wxON_BLOCK_EXIT_NULL(loop_);
+
+    const int answer = wxModalDialogHook::CallEnter(&dialog);
+    if (answer != wxID_NONE) {
+        PressButtonOrClose(dialog, answer);
+        return;
+    }
+
+    {
+        const wxWindowDisabler disabler(&dialog);
+        ShowWithInput(dialog);
+        if (stage_ == Stage::kShowing) {
+            stage_ = Stage::kLooping;
+            loop.Run();
+        }
+    }
+    // Hiding comes last, so that the focus goes back to a window that is enabled again.
+    gtk_grab_remove(dialog.GetHandle());
+    dialog.Hide();
+    wxModalDialogHook::CallExit(&dialog);
+}
+
+void ktModalLoop::End() {
+    if (IsRunning() && stage_ == Stage::kLooping) loop_->ScheduleExit();
+    stage_ = Stage::kEnded;
+}

@@ -1,0 +1,48 @@
+#include "ui/toolkit/placement.h"
+
+#include <gtk/gtk.h>
+#include <wx/display.h>
+#include <wx/toplevel.h>
+
+#include <algorithm>
+
+namespace {
+
+/// The work area of the display that shows the corner, or else of the first one.
+wxRect UsableAreaAround(const wxPoint& corner) {
+    const int display = wxDisplay::GetFromPoint(corner);
+    return wxDisplay(static_cast<unsigned>(std::max(display, 0))).GetClientArea();
+}
+
+int PulledInside(int start, int length, int areaStart, int areaLength) {
+    return start < areaStart ? areaStart : std::min(start, areaStart + areaLength - length);
+}
+
+/// GTK centres a dialog when it is shown, unless it is told that the user chose the position.
+void InsistOnPosition(wxWindow& window, const wxPoint& position) {
+    GtkWindow* handle = GTK_WINDOW(window.GetHandle());
+    GdkGeometry none{};
+    gtk_window_set_position(handle, GTK_WIN_POS_NONE);
+    gtk_window_set_geometry_hints(handle, nullptr, &none, GDK_HINT_USER_POS);
+    gtk_window_move(handle, position.x, position.y);
+}
+
+}  // namespace
+
+void ktCheckWindowOnScreen(wxWindow* window) {
+    const wxRect rect = window->GetRect();
+    const wxRect area = UsableAreaAround(rect.GetTopLeft());
+    const wxPoint position(PulledInside(rect.x, rect.width, area.x, area.width),
+                           PulledInside(rect.y, rect.height, area.y, area.height));
+    window->Move(position, wxSIZE_ALLOW_MINUS_ONE);
+    if (window->IsTopLevel() && !window->IsShown()) InsistOnPosition(*window, position);
+}
+
+void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position) {
+    if (position == wxDefaultPosition) {
+        window.Centre();
+        return;
+    }
+    window.Move(position);
+    ktCheckWindowOnScreen(&window);
+}

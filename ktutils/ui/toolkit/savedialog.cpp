@@ -1,0 +1,54 @@
+#include "ui/toolkit/savedialog.h"
+
+#include <wx/filedlg.h>
+#include <wx/filename.h>
+#include <wx/msgdlg.h>
+
+namespace {
+
+/// "cht" for the filter "Charts|*.cht;*.old"; empty when its first pattern allows any extension.
+wxString ExtensionOfFilter(const wxString& wildcard, int filterIndex) {
+    wxArrayString descriptions;
+    wxArrayString patterns;
+    const int count = wxParseCommonDialogsFilter(wildcard, descriptions, patterns);
+    wxString extension;
+    if (filterIndex < 0 || filterIndex >= count || !patterns[filterIndex].BeforeFirst(';').StartsWith("*.", &extension))
+        return {};
+    return wxIsWild(extension) ? wxString() : extension;
+}
+
+wxString WithExtension(const ktSaveFileAnswer& answer, const ktSaveFileRequest& request) {
+    wxFileName file(answer.path);
+    if (!file.GetExt().empty()) return answer.path;
+
+    wxString extension = ExtensionOfFilter(request.wildcard, answer.filterIndex);
+    if (extension.empty()) extension = request.extension;
+    if (extension.empty()) return answer.path;
+    file.SetExt(extension);
+    return file.GetFullPath();
+}
+
+bool MayReplace(wxWindow* parent, const wxString& title, const wxFileName& file) {
+    const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. Do you want to replace it?";
+    return wxMessageBox(question, title, wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
+}
+
+}  // namespace
+
+std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request) {
+    ktSaveFileRequest next = request;
+    for (;;) {
+        wxFileDialog dialog(parent, next.title, next.folder, next.name, next.wildcard, wxFD_SAVE);
+        dialog.SetFilterIndex(next.filterIndex);
+        if (dialog.ShowModal() != wxID_OK) return std::nullopt;
+
+        ktSaveFileAnswer answer{dialog.GetPath(), dialog.GetFilterIndex()};
+        answer.path = WithExtension(answer, request);
+        const wxFileName file(answer.path);
+        if (!request.askBeforeOverwriting || !file.Exists() || MayReplace(parent, request.title, file)) return answer;
+
+        next.folder = file.GetPath();
+        next.name = file.GetFullName();
+        next.filterIndex = answer.filterIndex;
+    }
+}
