@@ -15,6 +15,7 @@ class DStensor;
 class ktEventSource;
 class ktNameSpace;
 class KTString;
+class wxColour;
 class wxCommandEvent;
 class wxWindow;
 template <class T>
@@ -36,9 +37,6 @@ struct DControlRef {
 
 /// Searches down through boxes and plain containers, nearest first, but not into a DPanel or another top-level window.
 wxWindow* FindChild(wxWindow* parent, const DControlRef& control);
-
-/// Shows a programming fault in a dialog or its layout and ends the process with status 1.
-[[noreturn]] void DDFatal(const std::string& message);
 
 /// Moves values between variables and the controls of a window. Variables are bound before SetupWindow and must live as
 /// long as they are transferred. A control that is missing or of the wrong class is a fatal fault.
@@ -146,6 +144,10 @@ protected:
     /// Closes the window for a standard button, else calls the control's callback, else skips the event.
     void DDCommand(wxWindow& control, wxCommandEvent& event);
 
+    /// The first binding whose control holds what cannot be stored and is within the user's reach; else null.
+    DDparm* FindWrongEntry() const;
+    void UnmarkEntry(wxWindow& control);
+
     /// True while this object writes into controls: their events are then not the user's.
     bool IsSettingControls() const { return settingControls_; }
 
@@ -156,7 +158,11 @@ private:
         void* data;
     };
 
-    void SetFieldColour(const DDparm& binding, wxWindow& control, bool wrong) const;
+    /// Newest first.
+    void ForEachBinding(const std::function<void(DDparm&, wxWindow&)>& visit) const;
+    /// Not valid for a field that keeps the theme's colour.
+    wxColour FieldColour(const DDparm& binding, const wxWindow& control) const;
+    void Mark(DDparm& binding, wxWindow& control, bool wrong) const;
 
     wxWindow* window_ = nullptr;
     int closeCode_ = kDialogCancel;

@@ -30,6 +30,9 @@ private:
     };
     using Step = std::vector<Edit>;
 
+    static Edit Difference(const wxString& before, const wxString& after);
+    static bool ContinuesWord(const Edit& last, const Edit& next);
+
     void RecordEdit();
     void Apply(std::size_t position, const wxString& present, const wxString& wanted);
     void OnKeyDown(wxKeyEvent& event);

@@ -12,6 +12,8 @@ public:
     /// Appends itself to the dialog's swatches.
     ktSwatch(ktSwatchDialog& dialog, const wxSize& sampleSize);
 
+    static wxSize PlainSampleSize() { return {32, 26}; }
+
 protected:
     virtual void DrawSample(wxDC& dc, const wxRect& area) const = 0;
 

@@ -39,8 +39,9 @@ wxSize StatedSize(std::string_view svg) {
 wxBitmapBundle MakeBundle(std::string_view svg, const wxSize& size) {
     if (svg.empty()) return {};
     wxString themed = ToWx(svg);
-    themed.Replace("currentColor", wxSystemSettings::GetColour(wxSYS_COLOUR_BTNTEXT).GetAsString(wxC2S_HTML_SYNTAX).Left(
-                                       std::string_view("#rrggbb").size()));
+    themed.Replace("currentColor", wxSystemSettings::GetColour(wxSYS_COLOUR_BTNTEXT)
+                                       .GetAsString(wxC2S_HTML_SYNTAX)
+                                       .Left(std::string_view("#rrggbb").size()));
     return wxBitmapBundle::FromSVG(FromWx(themed).c_str(), size);
 }
 
@@ -108,6 +109,7 @@ void ktAddTool(wxToolBar* toolBar, int id, std::string_view bitmapName, const wx
     toolBar->AddTool(id, {}, ktGetMaskedBitmap(bitmapName, maskColour, module), {}, wxITEM_NORMAL, help, help);
 }
 
-void ktAddTool(wxAuiToolBar* toolBar, int id, std::string_view bitmapName, const wxString& help, ktModuleHandle module) {
+void ktAddTool(wxAuiToolBar* toolBar, int id, std::string_view bitmapName, const wxString& help,
+               ktModuleHandle module) {
     toolBar->AddTool(id, {}, ktGetBitmapBundle(bitmapName, module), {}, wxITEM_NORMAL, help, help, nullptr);
 }

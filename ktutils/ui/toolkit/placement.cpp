@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 #include <wx/display.h>
+#include <wx/sizer.h>
 #include <wx/toplevel.h>
 
 #include <algorithm>
@@ -45,4 +46,20 @@ void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position) {
     }
     window.Move(position);
     ktCheckWindowOnScreen(&window);
+}
+
+void ktGrowToFit(wxWindow& changed) {
+    changed.InvalidateBestSize();
+    wxWindow* top = wxGetTopLevelParent(&changed);
+    if (wxSizer* sizer = top->GetSizer()) {
+        const wxSize needed = sizer->ComputeFittingClientSize(top);
+        wxSize size = top->GetClientSize();
+        size.IncTo(needed);
+        if (size != top->GetClientSize()) {
+            top->SetMinClientSize(needed);
+            top->SetClientSize(size);
+        }
+    }
+    for (wxWindow* window = &changed; window != top->GetParent(); window = window->GetParent())
+        if (window->GetSizer()) window->Layout();
 }

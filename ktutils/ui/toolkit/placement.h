@@ -10,3 +10,7 @@ void ktCheckWindowOnScreen(wxWindow* window);
 
 /// Before showing: centres the window for wxDefaultPosition, else puts it at that screen position, on the desktop.
 void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position);
+
+/// After controls in or around `changed` were shown or got longer texts: lays them out again, and enlarges the
+/// top-level window if they no longer fit.
+void ktGrowToFit(wxWindow& changed);

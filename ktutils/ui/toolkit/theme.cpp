@@ -47,7 +47,8 @@ wxColour ktMixColours(const wxColour& from, const wxColour& to, double share) {
 
 wxColour ktThemeTint(const wxColour& tintOnWhite) {
     if (!ktIsDarkTheme())
-        return Combine(FieldBackground(), tintOnWhite, [](double ground, double tint) { return ground * tint / kFull; });
+        return Combine(FieldBackground(), tintOnWhite,
+                       [](double ground, double tint) { return ground * tint / kFull; });
 
     // On a dark ground the tint's hue is added, and what darkens white lightens the ground a little.
     constexpr double kLightening = 0.3;
@@ -66,6 +67,11 @@ wxColour ktReadOnlyFieldColour() {
 
 wxColour ktWrongEntryColour() {
     return ktThemeTint({255, 205, 205});
+}
+
+wxFont ktFixedPitchFont() {
+    const double size = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetFractionalPointSize();
+    return wxFontInfo(size).Family(wxFONTFAMILY_TELETYPE);
 }
 
 void ktUseCompactStyle(wxWindow& window) {

@@ -3,6 +3,7 @@
 // Colours and styles that follow the desktop's light or dark theme.
 
 #include <wx/colour.h>
+#include <wx/font.h>
 
 class wxWindow;
 
@@ -18,6 +19,9 @@ wxColour ktThemeTint(const wxColour& tintOnWhite);
 wxColour ktExpressionFieldColour();
 wxColour ktReadOnlyFieldColour();
 wxColour ktWrongEntryColour();
+
+/// For scripts and tables, in the size of the desktop's font.
+wxFont ktFixedPitchFont();
 
 /// Takes the padding out of the fields, choices and buttons inside `window`, present and future: for dense places.
 void ktUseCompactStyle(wxWindow& window);
