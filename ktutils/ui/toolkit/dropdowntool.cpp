@@ -30,7 +30,7 @@ ktDropDownTool::ktDropDownTool(wxAuiToolBar& bar, int id, std::vector<ktDropDown
     : bar_(bar), id_(id), arrowId_(wxWindow::NewControlId()), items_(std::move(items)), columns_(columns) {
     const ktDropDownItem& first = items_.at(0);
     bar.AddTool(id, {}, first.picture, {}, kind);
-    bar.AddTool(arrowId_, {}, ktGetBitmapBundle("dropdown_arrow", ktCoreDLLInstanceHandle));
+    bar.AddTool(arrowId_, wxString(), ktGetBitmapBundle("dropdown_arrow", ktCoreDLLInstanceHandle));
     ShowItem(first.id);
 
     bar.Bind(wxEVT_TOOL, &ktDropDownTool::OnArrow, this, arrowId_);
