@@ -1,7 +1,5 @@
 #include "common/geometry/cmdpoint.h"
 
-#include "UNITHEADER"
-
 KT_IMPLEMENT_CLASS(CMDPoint, KTObject)
 
 CMDPoint& CMDPoint::operator=(const CMDPoint& other) {

@@ -8,7 +8,6 @@
 #include "common/geometry/lines.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
-#include "UNITHEADER"
 
 KT_IMPLEMENT_CLASS(KTPolygon, KTShape)
 KT_IMPLEMENT_CLASS(KTRegularPolygon, KTShape)

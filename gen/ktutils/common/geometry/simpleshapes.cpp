@@ -7,7 +7,6 @@
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
-#include "UNITHEADER"
 
 KT_IMPLEMENT_CLASS(KTRectangle, KTShape)
 KT_IMPLEMENT_CLASS(KTEllipse, KTShape)

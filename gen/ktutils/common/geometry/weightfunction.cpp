@@ -135,8 +135,7 @@ void WeightFunc::ParseCmdString() {
     dFactor.kind = DWeightFac::kLinear;
 
     DefinitionReader reader(*this);
-    if (!reader.ReadAll())
-        lprintf("There were syntax error(s) in interpolation command:\n   \"%s\"\n", string.Chars());
+    if (!reader.ReadAll()) lprintf("There were syntax error(s) in interpolation command:\n   \"%s\"\n", string.Chars());
     ResizeParams(reader.GetParamCount());
 }
 
