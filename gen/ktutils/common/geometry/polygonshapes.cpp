@@ -43,7 +43,7 @@ Side Locate(const Point& p, const auto& vertices, auto touches) {
     if (vertices.empty()) return Side::outside;
     double winding = 0;
     Point from = *(vertices.begin() + (vertices.size() - 1));
-    for (const Point& to : vertices) {
+    for (const Point to : vertices) {
         if (touches(from, to)) return Side::edge;
         const Point u = ktGetVector(p, from);
         const Point w = ktGetVector(p, to);
@@ -67,7 +67,7 @@ bool OutlineContains(const auto& vertices, const Point& p, double tol, bool& onE
 
 double GreatestDistance(const auto& vertices) {
     double greatest = 0;
-    for (const Point& vertex : vertices) greatest = std::max(greatest, ktGetDistance(vertex));
+    for (const Point vertex : vertices) greatest = std::max(greatest, ktGetDistance(vertex));
     return greatest;
 }
 

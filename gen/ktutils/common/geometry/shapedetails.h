@@ -58,7 +58,7 @@ inline std::optional<Axes> AxesAfterTurn(double angle) {
 RectT<double> PlacedBounds(const KTPlacement& placement, const auto& points) {
     const ktTransformMatrix& toAbs = placement.GetToAbsMatrix();
     RectT<double> box = ktGetPointRect(placement.GetPlanePosition());
-    for (const PointT<double>& point : points) ktAccumulatePoint(box, toAbs.Multiply(point));
+    for (const PointT<double> point : points) ktAccumulatePoint(box, toAbs.Multiply(point));
     return box;
 }
 
