@@ -159,7 +159,7 @@ TEST(Shapes, TurnedOnesContainTheTurnedPoints) {
             if (!turned) continue;
             EXPECT_TRUE(angle == 30 || turned->type == shape->type);
             for (int i = 1; i < 300; ++i) {
-                const Point p = ktPolarToCartesian(i / 211.0, i);
+                const Point p = ktPolarToCartesian(i / 211.3, i);
                 ASSERT_EQ(turned->Contains(ktRotateDegrees(p, angle)), shape->Contains(p));
             }
         }
@@ -215,7 +215,7 @@ TEST(Polygon, IsEditedByScriptsInItsOwnersNameSpace) {
     const auto polygon = Shape(kUnitSquare);
     polygon->SetParent(&owner);
     Script script(*polygon);
-    script.Do("Ref& p = it.insertpoint(5); p.x = w*2; it.removepoint(1); it.plist[1].y = 7");
+    script.Do("Ref& p = it.insertpoint(5); p.x=w*2; it.removepoint(1); it.plist[1].y = 7");
     script.Do("it.insertpoint(0); it.insertpoint(6); it.removepoint(5); it.removepoint(1,2); it.setSize(1)");
     EXPECT_TRUE(*polygon == *Shape(R"(POLYGON(1,7,1,1,0,1,"w*2",0))", &names)) << polygon->getDefString();
     EXPECT_EQ(script.Do("it.npoints()"), "4");
