@@ -13,45 +13,55 @@ namespace {
 
 constexpr int kCount = 100;
 
-/// Adds up one number of each of many objects.
+enum Use { kOneByOne, kSummed };
+
+/// Reads one number of each of many objects. Summing shows a cost beside the read itself: a loop that may have to
+/// evaluate an expression keeps its running sum in memory.
 template <class Object>
-void SumOver(benchmark::State& state, const Object& object, auto read) {
+void ReadAll(benchmark::State& state, Use use, const Object& object, auto read) {
     std::vector<Object> objects(kCount, object);
     for (auto _ : state) {
         benchmark::DoNotOptimize(objects.data());
-        double sum = 0;
-        for (const Object& each : objects) sum += read(each);
-        benchmark::DoNotOptimize(sum);
+        if (use == kOneByOne) {
+            for (const Object& each : objects) benchmark::DoNotOptimize(read(each));
+        } else {
+            double sum = 0;
+            for (const Object& each : objects) sum += read(each);
+            benchmark::DoNotOptimize(sum);
+        }
     }
     state.SetItemsProcessed(state.iterations() * kCount);
 }
 
-void ReadPlainDouble(benchmark::State& state) {
-    SumOver(state, 1.5, [](double x) { return x; });
+void ReadPlainDouble(benchmark::State& state, Use use) {
+    ReadAll(state, use, 1.5, [](double x) { return x; });
 }
-BENCHMARK(ReadPlainDouble);
+BENCHMARK_CAPTURE(ReadPlainDouble, OneByOne, kOneByOne);
+BENCHMARK_CAPTURE(ReadPlainDouble, Summed, kSummed);
 
-void ReadPlacementCoordinate(benchmark::State& state) {
-    SumOver(state, KTPlacement(1.5, 2, 30, 0), [](const KTPlacement& p) { return p.z.GetValue(); });
+void ReadPlacementCoordinate(benchmark::State& state, Use use) {
+    ReadAll(state, use, KTPlacement(1.5, 2, 30, 0), [](const KTPlacement& p) { return p.z.GetValue(); });
 }
-BENCHMARK(ReadPlacementCoordinate);
+BENCHMARK_CAPTURE(ReadPlacementCoordinate, OneByOne, kOneByOne);
+BENCHMARK_CAPTURE(ReadPlacementCoordinate, Summed, kSummed);
 
-void ReadShapeWidth(benchmark::State& state) {
-    SumOver(state, KTRectangle(1.5, 2), [](const KTRectangle& r) { return r.width.GetValue(); });
+void ReadShapeWidth(benchmark::State& state, Use use) {
+    ReadAll(state, use, KTRectangle(1.5, 2), [](const KTRectangle& r) { return r.width.GetValue(); });
 }
-BENCHMARK(ReadShapeWidth);
+BENCHMARK_CAPTURE(ReadShapeWidth, OneByOne, kOneByOne);
+BENCHMARK_CAPTURE(ReadShapeWidth, Summed, kSummed);
 
 void MapPointByFormula(benchmark::State& state) {
     struct Frame {
         double cosine, sine, x, y;
     };
-    SumOver(state, Frame{std::sqrt(0.75), 0.5, 1.5, 2},
+    ReadAll(state, kOneByOne, Frame{std::sqrt(0.75), 0.5, 1.5, 2},
             [](const Frame& f) { return (f.cosine * 3 - f.sine * 4 + f.x) * (f.sine * 3 + f.cosine * 4 + f.y); });
 }
 BENCHMARK(MapPointByFormula);
 
 void MapPointByPlacement(benchmark::State& state) {
-    SumOver(state, KTPlacement(1.5, 2, 30, 0), [](const KTPlacement& placement) {
+    ReadAll(state, kOneByOne, KTPlacement(1.5, 2, 30, 0), [](const KTPlacement& placement) {
         const PointT<double> p = placement.ToAbs({3, 4});
         return p.x * p.y;
     });
