@@ -346,7 +346,8 @@ void RemoveComments(KTString& text) {
 }
 
 std::unique_ptr<char[]> strdupnew(const char* text) {
-    const TextView original = text;
+    if (!text) return nullptr;
+    const std::string_view original = text;
     auto copy = std::make_unique<char[]>(original.size() + 1);
     original.copy(copy.get(), original.size());
     return copy;

@@ -261,7 +261,7 @@ std::string_view Trimmed(TextView text);
 /// Removes "//" comments up to their line feed, then all line feeds.
 void RemoveComments(KTString& text);
 
-/// A copy for code that writes into a C string; null gives an empty one.
+/// A copy for code that writes into a C string; null for null.
 std::unique_ptr<char[]> strdupnew(const char* text);
 
 extern const KTString KT_nilString;
