@@ -35,7 +35,7 @@ TEST(Publishing, AnElementKeepsTheResultItWasFoundIn) {
 }
 
 /// Published the long way, with a function that ends the object's life.
-class Mixer : public Checkable {
+class Mixer : public KTObject {
 public:
     Matrix<double> matrix{2, 3};
 

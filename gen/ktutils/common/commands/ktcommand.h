@@ -26,7 +26,7 @@
 //     a KTCommandElt                              itself
 //
 // Functions report failure in `error`. A lambda may be called after OnPublish has returned: capture no locals by
-// reference.
+// reference. OnGetParam runs when the member has been found: it may refresh values, but not move or resize them.
 
 #include "common/commands/ktcommandargs.h"
 #include "common/commands/ktcommandbase.h"

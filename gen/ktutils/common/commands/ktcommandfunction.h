@@ -84,14 +84,18 @@ public:
         if constexpr ((std::is_same_v<Parameters, KTCommandArgList> || ...)) {
             result = CallWith(body_, call);
         } else {
-            [[maybe_unused]] int position = 0;
-            std::tuple<Parameters...> arguments{ReadArgument<Parameters>(call, ++position)...};
+            auto arguments = ReadArguments(call, std::index_sequence_for<Parameters...>());
             if (!error) result = std::apply([this](auto&... values) { return CallWith(body_, values...); }, arguments);
         }
         return result;
     }
 
 private:
+    template <std::size_t... kOffsets>
+    static auto ReadArguments([[maybe_unused]] const KTCommandArgList& call, std::index_sequence<kOffsets...>) {
+        return std::tuple<Parameters...>{ReadArgument<Parameters>(call, kOffsets + 1)...};
+    }
+
     Body body_;
 };
 
