@@ -71,7 +71,7 @@ private:
     int TypeCode() const override { return type_; }
     Bounds Rows() const override { return {ptrs_.rowLo(), ptrs_.rowHi()}; }
     Bounds Columns() const override { return {ptrs_.colLo(), ptrs_.colHi()}; }
-    void* Cell(int row, int column) const override { return ptrs_[row][column]; }
+    void* Cell(int row, int column) const override { return IsEmpty() ? nullptr : ptrs_[row][column]; }
 
     /// Designates what is left of another container when `indexCount` of its dimensions are fixed.
     void Select(const PublishContainer& container, int indexCount = 0, int i = 1, int j = 1);
