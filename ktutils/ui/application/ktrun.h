@@ -1,0 +1,68 @@
+#pragma once
+
+// Run control. Calculations run in the window's thread; they hold a RunSignal and call Spin often, which keeps the
+// window alive. A request to stop arrives as a pending `error` with the code kErrorUserAbort.
+
+#include <chrono>
+
+/// The number of calculations in progress, nested ones included. Commands that change documents wait for 0.
+extern constinit int running;
+
+/// What shows the user that a calculation runs. Without one, runs are not counted and Spin does nothing.
+class RunDisplay {
+public:
+    /// Not owned; null removes it.
+    static void Install(RunDisplay* display);
+    static RunDisplay* Installed();
+
+    /// The outermost run begins.
+    virtual void OnRunStarted() = 0;
+    /// The outermost run has ended; after a long one the user may have turned away.
+    virtual void OnRunEnded(bool wasLong) = 0;
+    /// A sign of life, at most five times a second.
+    virtual void OnRunTick() = 0;
+    virtual void OnRunProgress(int percent) = 0;
+
+protected:
+    ~RunDisplay() = default;
+};
+
+/// Held by a calculation for as long as it runs.
+class RunSignal {
+public:
+    explicit RunSignal(bool start = true);
+    ~RunSignal();
+    RunSignal(const RunSignal&) = delete;
+    RunSignal& operator=(const RunSignal&) = delete;
+
+    /// Start and Stop nest. They leave alone a run that the constructor began.
+    void Start();
+    void Stop();
+    /// From 0 to 1. The gauge follows the first run that reports, until that run ends.
+    void Progress(double fraction);
+
+    /// Lets the window system work, five times a second at most. Cheap enough for inner loops.
+    static void Spin() {
+        if (Clock::now() >= nextSpin_) [[unlikely]]
+            SpinNow();
+    }
+    static void Step() { Spin(); }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    static void SpinNow();
+    void Count();
+    void End();
+
+    static constinit inline Clock::time_point nextSpin_{};
+
+    int startCount_ = 0;
+    int identity_ = 0;  ///< `running` as this run made it; 0 while it is not counted
+    bool countedByStart_ = false;
+};
+
+/// Switches the processing of window messages by Spin, Progress and ktPeekMessage.
+void ktPeekEnable(bool enable);
+/// Processes the pending window messages.
+void ktPeekMessage();

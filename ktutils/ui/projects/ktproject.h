@@ -1,0 +1,64 @@
+#pragma once
+
+#include <optional>
+
+#include "common/files/textblock.h"
+#include "ui/projects/ktprojnode.h"
+
+/// A node that owns a file: an application-information block and then the project's block. Binary data of its nodes
+/// go into a side file, named by getCacheFileName.
+class ktProject : public ktProjectNode {
+    KT_DECLARE_CLASS(ktProject)
+public:
+    static constexpr TBlockSig msAppInfoSig{"ktApplicationInfo", 1, 1};
+    static const TBlockSig& getApplicationInfoSignature() { return msAppInfoSig; }
+
+    /// A new project has only a folder, ending in "/".
+    const KTString& getFilename() const { return filename_; }
+    /// Stores the absolute path.
+    virtual void setFilename(const KTString& filename);
+    /// Changed since it was loaded or saved.
+    bool getDirty() const { return dirty_; }
+
+    /// For file dialogs.
+    virtual KTString getWildcard() const;
+    virtual KTString getDefaultExtension() const;
+
+    /// True also after syntax errors; `error` then has the code kErrorSyntax.
+    virtual bool LoadFromFile(const KTString& path);
+    /// When it fails, the project file and the side file are as they were.
+    virtual bool SaveToFile(const KTString& path);
+
+    bool CanEnSave() const override { return dirty_; }
+    bool CanEnSaveAs() const override { return true; }
+    bool CanEnClose() const override { return true; }
+
+protected:
+    void OnPublish() override;
+
+private:
+    friend class ktProjectManager;
+    friend class ktProjectNode;
+    friend ktProject* SetRootProjectDirty(ktProjectNode* node, bool dirty);
+
+    /// A project file in memory.
+    struct FileText {
+        static std::optional<FileText> Load(const KTString& path);
+
+        KTString path;
+        TextBlock projectBlock;
+        FBuff rest;  ///< positioned behind the project's block
+    };
+
+    bool ReadFileText(FileText& file);
+    void LoadSideFile(const KTString& path);
+    void SaveCommand(const std::optional<KTString>& path);
+
+    KTString filename_;
+    std::optional<FileText> readAhead_;  ///< what the manager read to learn the project's type
+    bool dirty_ = false;
+    bool locked_ = false;
+};
+
+/// The side file of a project file: laser_prj.sta for laser.prj.
+KTString getCacheFileName(TextView projectPath);
