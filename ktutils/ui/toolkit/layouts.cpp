@@ -44,7 +44,7 @@ public:
         if (!document) return false;
         for (const wxXmlNode* node = document->GetRoot()->GetChildren(); node; node = node->GetNext()) {
             const wxString name = node->GetAttribute("name");
-            spellings_.try_emplace({node->GetAttribute("class"), name.Lower()}, name);
+            spellings_.try_emplace(Key(node->GetAttribute("class"), name), name);
         }
         if (!wxXmlResource::Get()->LoadDocument(document.release())) return false;
         texts_.emplace(xml);
@@ -53,7 +53,7 @@ public:
 
     /// The name as the layout spells it; null when there is no such layout.
     const wxString* Find(const wxString& className, std::string_view name) const {
-        const auto found = spellings_.find({className, ToWx(name).Lower()});
+        const auto found = spellings_.find(Key(className, ToWx(name)));
         return found == spellings_.end() ? nullptr : &found->second;
     }
 
@@ -67,6 +67,8 @@ private:
         ktSetControlId("IDNO", wxID_NO);
     }
 
+    static wxString Key(const wxString& className, const wxString& name) { return className + " " + name.Lower(); }
+
     static std::unique_ptr<wxXmlDocument> Parse(std::string_view xml) {
         const wxLogNull callerReportsFailure;
         wxMemoryInputStream stream(xml.data(), xml.size());
@@ -76,7 +78,7 @@ private:
     }
 
     std::unordered_set<std::string> texts_;
-    std::map<std::pair<wxString, wxString>, wxString> spellings_;  // by class and lower-case name
+    std::map<wxString, wxString> spellings_;  // by Key
 };
 
 }  // namespace
