@@ -1,8 +1,9 @@
 #include "support/windows.h"
 
+#include <gdk/gdk.h>
 #include <wx/app.h>
-#include <wx/dcmemory.h>
-#include <wx/dcscreen.h>
+#include <wx/bitmap.h>
+#include <wx/image.h>
 #include <wx/stopwatch.h>
 #include <wx/toplevel.h>
 
@@ -26,18 +27,18 @@ bool ShowAndActivate(wxTopLevelWindow& window) {
     return WaitFor([&] { return window.IsActive(); });
 }
 
+wxImage PictureOf(wxWindow& window) {
+    const wxRect area(window.ClientToScreen(wxPoint(0, 0)), window.GetClientSize());
+    gdk_display_sync(gdk_display_get_default());
+    return wxBitmap(gdk_pixbuf_get_from_window(gdk_get_default_root_window(), area.x, area.y, area.width, area.height))
+        .ConvertToImage();
+}
+
 void KeepScreenshot(wxWindow& window, const std::string& name) {
     const char* folder = std::getenv("KT_SCREENSHOTS");
     if (!folder) return;
 
     constexpr int kThemeAnimationMs = 400;
     WaitFor([] { return false; }, kThemeAnimationMs);
-
-    const wxRect area(window.ClientToScreen(wxPoint(0, 0)), window.GetClientSize());
-    wxBitmap picture(area.GetSize());
-    {
-        wxScreenDC screen;
-        wxMemoryDC(picture).Blit(wxPoint(0, 0), area.GetSize(), &screen, area.GetPosition());
-    }
-    picture.SaveFile(ToWx(std::string(folder) + "/" + name + ".png"), wxBITMAP_TYPE_PNG);
+    PictureOf(window).SaveFile(ToWx(std::string(folder) + "/" + name + ".png"), wxBITMAP_TYPE_PNG);
 }

@@ -114,8 +114,8 @@ public:
     IntegerBinding(T& variable, DControlRef controlRef) : NumberBinding<T>(variable, std::move(controlRef), "%d") {}
 
     void Setup(wxWindow& window) override {
-        if (HasItems(window) || wxDynamicCast(&window, wxCheckBox) || wxDynamicCast(&window, wxSlider) ||
-            wxDynamicCast(&window, wxTextCtrl) || wxDynamicCast(&window, wxStaticText))
+        if (HasItems(window) || dynamic_cast<wxCheckBox*>(&window) || dynamic_cast<wxSlider*>(&window) ||
+            dynamic_cast<wxTextCtrl*>(&window) || dynamic_cast<wxStaticText*>(&window))
             return;
         const DControlRef& ref = this->control;
         DDFatal((ref.name.empty() ? "window with ID " + std::to_string(ref.id) : ref.name) + " is wrong window class");

@@ -32,7 +32,7 @@ wxSizer* ReplaceWithStack(wxWindow& placeholder) {
 ListEditorBase::ListEditorBase(DWindowB& owner, int flags)
     : owner_(owner), flags_(flags), list_(owner.FindChild("IDC_DATALIST")) {
     if (!list_) DDFatal("fatal error in ListEditorPanel. IDC_DATALIST Resource not found.");
-    if (!wxDynamicCast(list_, wxListBox) && !wxDynamicCast(list_, wxRadioBox) && !wxDynamicCast(list_, wxChoice))
+    if (!dynamic_cast<wxListBox*>(list_) && !dynamic_cast<wxRadioBox*>(list_) && !dynamic_cast<wxChoice*>(list_))
         DDFatal("fatal error in ListEditorPanel. IDC_DATALIST is of incompatible type.");
 }
 
@@ -74,7 +74,7 @@ void ListEditorBase::SetupTypes() {
 
     if (owner_.FindChild(kNewTypeChoice) && !std::exchange(newTypeIsBound_, true))
         owner_.DConnect(newType_, kNewTypeChoice, typeNames_);
-    if (wxWindow* text = owner_.FindChild(kTypeText); text && !wxDynamicCast(text, wxStaticText))
+    if (wxWindow* text = owner_.FindChild(kTypeText); text && !dynamic_cast<wxStaticText*>(text))
         CodeError("ListEditor error 100", __FILE__, __LINE__);
 }
 
@@ -158,7 +158,7 @@ void ListEditorBase::RefillListBox() {
 }
 
 void ListEditorBase::ShowChangedList() {
-    if (wxDynamicCast(list_, wxListBox))
+    if (dynamic_cast<wxListBox*>(list_))
         RefillListBox();
     else
         UpdateListSelection();
