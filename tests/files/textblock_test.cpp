@@ -69,6 +69,23 @@ TEST(TextBlock, ReadsNestedBlocksWithoutCopyingThem) {
     EXPECT_EQ(guide.Text(), kProject);
 }
 
+TEST(TextBlock, NestsToAnyDepth) {
+    constexpr int kDepth = 50'000;
+    TextBlock block = Loaded((KT_Replicate("begin <a>\n", kDepth) + KT_Replicate("end\n", kDepth)).Str());
+    int depth = 1;
+    for (block.GotoBody(); block.LoadBlock(block); block.GotoBody()) ++depth;
+    EXPECT_EQ(depth, kDepth);
+    EXPECT_EQ(block.Text(), "begin <a>\nend\n");
+}
+
+TEST(TextBlock, InnerBlocksAreFoundAfterTheTextHasGrown) {
+    TextBlock guide = Loaded(kProject), layer;
+    guide.Append(std::string(1000, '\n'));
+    guide.setPosn(kProject.find("BEGIN"));
+    ASSERT_TRUE(layer.LoadBlock(guide));
+    EXPECT_THAT(std::string(layer.Text()), testing::EndsWith("End <layer>\n"));
+}
+
 TEST(TextBlock, ParsesHeaders) {
     const struct {
         std::string header, type;

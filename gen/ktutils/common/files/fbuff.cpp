@@ -64,7 +64,7 @@ void CBuff::copyfrom(const CBuff& other) {
     std::copy_n(other.str(), other.len(), str());
 }
 
-FBuff::FBuff(std::string text) : storage_(std::make_shared<std::string>(std::move(text))), text_(*storage_) {}
+FBuff::FBuff(std::string text) : storage_(std::make_shared<Storage>(std::move(text))), text_(storage_->text) {}
 
 FBuff::FBuff(const FBuff& other)
     : storage_(other.storage_),
@@ -110,14 +110,14 @@ void FBuff::SaveFile(const char* path) const {
 
 void FBuff::AppendIndented(std::size_t indent, std::string_view text) {
     // `text` may lie in the storage, so that must outlive its copying.
-    std::shared_ptr<std::string> previous;
-    const bool ownsAll = storage_.use_count() == 1 && storage_->size() == text_.size();
-    if (!ownsAll) previous = std::exchange(storage_, std::make_shared<std::string>(text_));
+    std::shared_ptr<Storage> previous;
+    const bool ownsAll = storage_.use_count() == 1 && storage_->text.size() == text_.size();
+    if (!ownsAll) previous = std::exchange(storage_, std::make_shared<Storage>(std::string(text_)));
 
-    const std::size_t start = storage_->size();
-    storage_->append(text);
-    if (indent > 0) storage_->insert(start, indent, ' ');
-    text_ = *storage_;
+    if (!storage_->endLines.empty()) storage_->endLines.clear();
+    storage_->text.append(text);
+    if (indent > 0) storage_->text.insert(text_.size(), indent, ' ');
+    text_ = storage_->text;
     position_ = text_.size();
 }
 

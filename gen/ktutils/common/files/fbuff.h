@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 /// A scratch buffer that follows the sizes asked of it. Copying one gives an empty one.
 class CBuff {
@@ -100,6 +101,11 @@ public:
     unsigned getLen() const { return static_cast<unsigned>(text_.size()); }
 
 protected:
+    /// From the first body line of a text block to its end line.
+    using EndLines = std::unordered_map<const char*, const char*>;
+
+    /// Those found so far in the buffer's text, by any buffer that shares it. There must be a text.
+    static EndLines& KnownEndLines(const FBuff& buffer) { return buffer.storage_->endLines; }
     /// Makes a stretch of the other's text the text of this buffer, without copying it.
     void ShareText(const FBuff& other, std::size_t first, std::size_t length);
     /// Appends the comment lines that come next in the comment source.
@@ -110,12 +116,19 @@ protected:
     void FreeLastLine() { lineBuff_.setlen(0); }
 
 private:
+    struct Storage {
+        explicit Storage(std::string text) : text(std::move(text)) {}
+
+        std::string text;
+        EndLines endLines;
+    };
+
     void AppendIndented(std::size_t indent, std::string_view text);
     void AppendComment(std::size_t indent, std::string_view comment);
     std::string_view SkipCommentLines() const;
     std::string_view NextCommentLine() const;
 
-    std::shared_ptr<std::string> storage_;
+    std::shared_ptr<Storage> storage_;
     std::string_view text_;  ///< all of the storage or a stretch of it
     mutable std::size_t position_ = 0;
     mutable CBuff lineBuff_;

@@ -131,8 +131,11 @@ std::optional<std::string> ReadTextFile(const char* path) {
     std::optional<std::string> text = ReadBinaryFile(path);
     if (!text) return std::nullopt;
     if (text->starts_with(kByteOrderMark)) text->erase(0, kByteOrderMark.size());
-    DropCarriageReturns(*text);
-    if (text->find('\0') != npos) std::ranges::replace(*text, '\0', ' ');
+    const bool hasReturnOrNul = strchrnul(text->c_str(), '\r') != text->c_str() + text->size();
+    if (hasReturnOrNul) {
+        DropCarriageReturns(*text);
+        std::ranges::replace(*text, '\0', ' ');
+    }
     return ToUtf8(std::move(*text));
 }
 

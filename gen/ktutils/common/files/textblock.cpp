@@ -6,7 +6,7 @@
 #include "common/text/utf8.h"
 
 #include <algorithm>
-#include <optional>
+#include <vector>
 
 namespace {
 
@@ -17,6 +17,12 @@ constexpr std::size_t kMaxQuotedHeader = 400;
 constexpr int kBodyIndent = 2;
 constexpr std::string_view kBegin = "begin";
 constexpr std::string_view kEnd = "end";
+
+/// With its line end.
+std::string_view FirstLine(std::string_view text) {
+    const std::size_t lineFeed = text.find('\n');
+    return lineFeed == npos ? text : text.substr(0, lineFeed + 1);
+}
 
 std::string_view WithoutLeadingSpace(std::string_view text) {
     while (!text.empty() && IsAsciiSpace(text.front())) text.remove_prefix(1);
@@ -34,17 +40,6 @@ bool StartsWithWord(std::string_view text, std::string_view lowerCaseWord) {
 int NestingStep(std::string_view line) {
     line = WithoutLeadingSpace(line);
     return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
-}
-
-/// Reads through the end line of the block whose header was just read, and returns where that line starts.
-std::optional<std::size_t> FindEndLine(const FBuff& source) {
-    for (int depth = 1;;) {
-        const std::size_t lineStart = source.getPosn();
-        const std::string_view line = source.NextLine();
-        if (line.empty()) return std::nullopt;
-        depth += NestingStep(line);
-        if (depth == 0) return lineStart;
-    }
 }
 
 /// Has a buffer deliver every line, and then skip comments again if it did before.
@@ -75,8 +70,7 @@ std::string_view QuotedName(std::string_view text) {
 
 /// The first line of a text, cut so that a message which quotes it stays readable.
 KTString HeaderForMessage(std::string_view text) {
-    const std::size_t lineFeed = text.find('\n');
-    return Utf8Prefix(lineFeed == npos ? text : text.substr(0, lineFeed + 1), kMaxQuotedHeader);
+    return Utf8Prefix(FirstLine(text), kMaxQuotedHeader);
 }
 
 }  // namespace
@@ -96,6 +90,28 @@ TextBlock& TextBlock::operator=(const TextBlock& other) {
 
 // Loading
 
+/// Where the end line starts of the block whose header was just read. The blocks inside are noted on the way, so that a
+/// text is searched once however deep they nest.
+std::optional<std::size_t> TextBlock::FindEndLine(const FBuff& source) {
+    const std::string_view text = source.Text();
+    const char* const body = text.data() + source.getPosn();
+    EndLines& endLines = KnownEndLines(source);
+    if (const auto known = endLines.find(body); known != endLines.end()) return known->second - text.data();
+
+    std::vector<const char*> openBodies{body};
+    for (std::string_view rest = text.substr(source.getPosn()); !rest.empty();) {
+        const std::string_view line = FirstLine(rest);
+        rest.remove_prefix(line.size());
+        const int step = NestingStep(line);
+        if (step > 0) openBodies.push_back(rest.data());
+        if (step >= 0) continue;
+        if (openBodies.size() == 1) return line.data() - text.data();
+        endLines.emplace(openBodies.back(), line.data());
+        openBodies.pop_back();
+    }
+    return std::nullopt;
+}
+
 bool TextBlock::LoadBlock(FBuff& source) {
     const CommentSkippingOff everyLine(source);
     const std::size_t start = source.getPosn();
@@ -108,7 +124,8 @@ bool TextBlock::LoadBlock(FBuff& source) {
         error.set("Missing \"end\" in block beginning\r\n%s\r\n", HeaderForMessage(source.getLastLine()).Chars());
         return false;
     }
-    const std::size_t end = source.getPosn();
+    const std::size_t end = *endLine + FirstLine(source.Text().substr(*endLine)).size();
+    source.setPosn(end);
     source.SkipComments(true);
 
     ShareText(source, start, end - start);
@@ -143,8 +160,7 @@ void TextBlock::ParseHeader(std::string_view line) {
 }
 
 char* TextBlock::getHeader() const {
-    const std::size_t lineFeed = Text().find('\n');
-    return KeepAsLastLine(lineFeed == npos ? Text() : Text().substr(0, lineFeed + 1));
+    return KeepAsLastLine(FirstLine(Text()));
 }
 
 // Type and version

@@ -3,6 +3,7 @@
 #include "common/files/fbuff.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 
 /// The type and version of a text block. In a check, a negative minor accepts any.
@@ -89,6 +90,7 @@ private:
         int minor = -1;
     };
 
+    static std::optional<std::size_t> FindEndLine(const FBuff& source);
     void ParseHeader(std::string_view line);
     bool CheckLoaded() const;
     void GotoFirstDataLine() const;

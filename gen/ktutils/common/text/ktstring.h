@@ -263,6 +263,9 @@ void RemoveComments(KTString& text);
 
 /// A copy for code that writes into a C string; null for null.
 std::unique_ptr<char[]> strdupnew(const char* text);
+inline void strdupnew(std::unique_ptr<char[]>& target, const char* text) {
+    target = strdupnew(text);
+}
 
 extern const KTString KT_nilString;
 
