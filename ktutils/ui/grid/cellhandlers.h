@@ -3,10 +3,20 @@
 #include <wx/choice.h>
 #include <wx/textctrl.h>
 
+#include <optional>
+
 #include "ui/grid/cellvalue.h"
 
 class wxDC;
 class wxPropEditor;
+
+/// Left aligned and vertically centred; a text that does not fit ends in an ellipsis.
+void ktDrawCellText(const wxString& text, wxDC& dc, const wxRect& rect);
+
+/// The number that an entry consists of, blanks aside.
+std::optional<double> ktReadNumberEntry(const wxString& entry);
+/// The number in a printf format; "%g" for an empty one.
+wxString ktWriteNumberEntry(double number, const wxString& format);
 
 /// Draws, measures and edits the cells of one data type. A grid has one handler for each type, and the handler one
 /// control, a child of that grid, which serves all rows of the type in turn.
@@ -25,10 +35,8 @@ public:
     virtual bool IsModified() const { return true; }
     /// Tells the user why AcceptChanges failed.
     virtual wxString DescribeWrongEntry() const;
-
-protected:
-    /// Left aligned and vertically centred.
-    static void DrawCellText(const wxString& text, wxDC& dc, const wxRect& rect);
+    /// A dialog is at work on the value, so the edit cannot end.
+    virtual bool IsInDialog() const { return false; }
 };
 
 /// A handler of values that are shown as a line of text.
@@ -51,7 +59,8 @@ public:
 protected:
     /// False when the text is no value of this type.
     virtual bool Parse(const wxString& text, wxPropCellValue& value) const;
-    wxString GetEntry() const { return field_->GetValue(); }
+    /// Says that the entry is not `what`, such as "a number".
+    wxString DescribeEntryAsNot(const wxString& what) const;
 
 private:
     wxTextCtrl* field_ = nullptr;

@@ -15,6 +15,7 @@ public:
     /// This body gives the width of the button.
     int GetWidth(const wxPropCellValue& value, wxDC& dc) override = 0;
     bool IsModified() const override { return modified_; }
+    bool IsInDialog() const override { return inDialog_; }
 
     /// Opens the dialog over `parent`, which is the grid; true when it changed the value.
     virtual bool EditValue(wxPropCellValue& value, wxWindow* parent) = 0;
@@ -24,13 +25,14 @@ private:
 
     wxPropCellValue working_;
     bool modified_ = false;
+    bool inDialog_ = false;
     wxControl* control_ = nullptr;
 };
 
 /// Shows a custom handler's working value beside an ellipsis button. The button, a click or Space opens the dialog.
 class wxPropCellCustomControl : public wxControl {
 public:
-    wxPropCellCustomControl(wxPropCellCustomHandler* handler, wxWindow* parent);
+    wxPropCellCustomControl(wxPropCellCustomHandler* handler, wxPropEditor* grid);
 
     /// What the button does.
     void OpenDialog();
@@ -39,11 +41,11 @@ protected:
     wxSize DoGetBestClientSize() const override;
 
 private:
-    int GetButtonWidth() const;
     void OnPaint(wxPaintEvent& event);
     void OnSize(wxSizeEvent& event);
     void OnChar(wxKeyEvent& event);
 
     wxPropCellCustomHandler* handler_;
+    wxPropEditor* grid_;
     wxButton* button_;
 };

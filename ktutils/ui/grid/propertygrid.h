@@ -139,12 +139,14 @@ private:
     enum class Direction { kUp, kDown };
     using ColumnWidths = std::array<int, 3>;
     static constexpr ColumnWidths kInitialWidths = {100, 100, 100};
+    static constexpr int kMinLineHeight = 18;
 
     struct DataType {
         HandlerCreator create = nullptr;
         std::unique_ptr<wxPropCellDataTypeHandler> handler;
         wxControl* control = nullptr;
-        std::optional<int> controlHeight;
+        std::unique_ptr<wxPropEditorEvtHandler> controlInput;
+        int controlHeight = 0;
     };
 
     struct ColumnResize {
@@ -155,14 +157,15 @@ private:
     // Types and rows: propertygrid.cpp
     DataType* FindDataType(const wxString& name);
     wxPropCellDataTypeHandler* GetHandler(const Row* row);
+    bool PrepareControl(DataType& type, const wxPropCellValue& value);
+    void MeasureControl(DataType& type);
     std::optional<int> GetRowHeight(const wxPropCellValue& value);
     Row* DoAddRow(Row* parent, const wxString& name, const wxPropCellValue& value, int style, const wxString& extra,
                   std::optional<int> height);
-    void OnRowChanged(Row* row);
     bool DoExpandRow(Row* row, bool expand);
 
     // Geometry: gridlayout.cpp
-    int GetLineHeight() const;
+    int GetLineHeight() const { return lineHeight_; }
     int GetItemsPerPage() const;
     void UpdateRowHeights();
     void InvalidateLayout();
@@ -171,7 +174,6 @@ private:
     int GetColumnLeft(int column) const;
     int GetTotalColWidth() const { return GetColumnLeft(GetColumnCount()); }
     int GetMaxWidth(Column column);
-    void Measure(std::span<Row* const> rows);
     void UpdateLastColWidth();
     void UpdateScrollbars();
     void EnsureVisible(const Row* row);
@@ -185,9 +187,10 @@ private:
     // Painting: gridpainting.cpp
     void OnPaint(wxPaintEvent& event);
     void DrawRow(wxDC& dc, const Row& row, const ktGridColours& colours);
+    void DrawBand(wxDC& dc, const Row& row, const wxRect& rect, const ktGridColours& colours);
     void DrawValueCell(wxDC& dc, const Row& row, const wxRect& cell, const ktGridColours& colours);
-    void DrawCellText(wxDC& dc, const wxString& text, const wxRect& cell) const;
-    void ColourEditor();
+    wxColour GetEditorColour(const ktGridColours& colours) const;
+    void StyleEditor();
 
     // Selection and editing: gridediting.cpp
     struct EventResult {
@@ -203,6 +206,8 @@ private:
     void PlaceEditor();
     void HideEditor();
     bool BeginEdit();
+    bool IsInDialog() const;
+    bool EditorHasFocus() const;
     void FocusEditor();
     void TakeFocusFromEditor();
     bool AcceptEntry();
@@ -211,8 +216,10 @@ private:
 
     // Keys and mouse: gridinput.cpp
     void BindInput();
+    /// Receives wxEVT_CHAR_HOOK, which comes before a dialog takes Escape, Tab and Enter for itself.
     void OnKeyDown(wxKeyEvent& event);
     bool ProcessKey(const wxKeyEvent& event);
+    bool ProcessMoveKey(int key);
     bool ProcessExpansionKey(int key);
     void ProcessTab(Direction direction);
     Row* FindMoveTarget(Direction direction, int rows);
@@ -234,12 +241,12 @@ private:
     /// Counts the calls of Clear, so that code which has sent an event can tell that its rows are gone.
     unsigned generation_ = 0;
 
+    /// In display order and with their positions set; nothing while that is to be worked out.
     std::optional<std::vector<Row*>> visibleRows_;
     bool scrollbarsDirty_ = false;
     bool hasExtraColumn_ = false;
     ColumnWidths widths_ = kInitialWidths;
-    std::optional<ColumnWidths> contentWidths_;
-    std::vector<Row*> changedSinceMeasured_;
+    int lineHeight_ = kMinLineHeight;
     wxSize margins_{2, 1};
 
     Row* selection_ = nullptr;
@@ -250,7 +257,6 @@ private:
     EntryCheck entryCheck_;
     std::function<void()> statusListener_;
 
-    std::unique_ptr<wxPropEditorEvtHandler> editorInput_;
     bool tabNavigation_ = false;
     bool buttonDown_ = false;
     std::optional<ColumnResize> resize_;

@@ -1,0 +1,11 @@
+#include "ui/grid/gridevent.h"
+
+wxIMPLEMENT_DYNAMIC_CLASS(wxPropEditorEvent, wxCommandEvent);
+
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_SEL_CHANGING, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_SEL_CHANGED, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_SHOW_EDITOR, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_START_EDIT, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_CHANGED, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_END_EDIT, wxPropEditorEvent);
+wxDEFINE_EVENT(wxEVT_PROPEDITOR_CLOSE, wxPropEditorEvent);
