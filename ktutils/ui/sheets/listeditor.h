@@ -55,7 +55,9 @@ private:
     ktHomoListEditorController& Controller();
     bool CloseCell();
     void StoreEditedItem();
+    void OnItemEdited();
     void ShowItem(int index);
+    void OnListChanged(int loadedIndex);
     void OnNew(int index);
     void OnCut(int index);
     void OnCopy(int index);

@@ -78,6 +78,7 @@ protected:
 
 private:
     void OnClose(wxCloseEvent& event);
+    void OnCharHook(wxKeyEvent& event);
 
     wxPoint requestedPosition_;
     ktModalLoop loop_;

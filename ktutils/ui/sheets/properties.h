@@ -79,6 +79,8 @@ public:
 protected:
     /// Makes this record the cell's client data.
     wxPropCellValue MakeCell(wxPropCellValue value) const;
+    /// For text cells: the cell says what the variable would show.
+    bool ShowsVariable(const wxPropCellValue& value) const;
     template <class T>
     T& Value() const {
         return *static_cast<T*>(variable_);

@@ -1,0 +1,56 @@
+#include "ui/sheets/propertysheet.h"
+
+#include "ui/toolkit/placement.h"
+
+/// The panel of a sheet: refilling it goes through the sheet's SetData.
+class PropertyEditorEdPnl : public PropertyEditorPnl {
+public:
+    PropertyEditorEdPnl(ktPropertyEditor& sheet, bool unitsColumn)
+        : PropertyEditorPnl(&sheet, 0, 0, unitsColumn), sheet_(sheet) {}
+
+    void SetData() override { sheet_.SetData(); }
+
+private:
+    ktPropertyEditor& sheet_;
+};
+
+ktPropertyEditor::ktPropertyEditor(wxWindow* parent, const wxString& title, const wxPoint& position, bool unitsColumn)
+    : wxDialog(parent, wxID_ANY, title, position, wxDefaultSize, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER),
+      panel_(new PropertyEditorEdPnl(*this, unitsColumn)),
+      requestedPosition_(position) {
+    // As the only child, the panel is made to fill the dialog.
+    Bind(wxEVT_CLOSE_WINDOW, &ktPropertyEditor::OnClose, this);
+    Bind(wxEVT_PROPEDITOR_CLOSE, &ktPropertyEditor::OnPropEditorClose, this);
+}
+
+bool ktPropertyEditor::Execute(bool readOnly) {
+    panel_->Execute(readOnly);
+    SetMinClientSize(panel_->GetEffectiveMinSize());
+    SetClientSize(panel_->GetBestSize());
+    ktPlaceDialog(*this, requestedPosition_);
+    panel_->SetFocus();
+    loop_.Run(*this);
+    return getDirty();
+}
+
+void ktPropertyEditor::GetData() {
+    panel_->GetData();
+}
+
+void ktPropertyEditor::SetData() {
+    panel_->PropertyEditorPnl::SetData();
+}
+
+void ktPropertyEditor::OnClose(wxCloseEvent& event) {
+    if (!panel_->CloseCell() && event.CanVeto()) return event.Veto();
+    panel_->UnsetSelection();
+    GetData();
+    if (loop_.IsRunning())
+        loop_.End();
+    else
+        Hide();
+}
+
+void ktPropertyEditor::OnPropEditorClose(wxPropEditorEvent&) {
+    Close();
+}
