@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "common/text/ktstring.h"
+#include "ui/dialogs/controls.h"
 #include "ui/sheets/popeditor.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"
