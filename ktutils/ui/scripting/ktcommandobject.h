@@ -1,0 +1,105 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "common/commands/ktcommandbase.h"
+#include "ui/scripting/logfile.h"
+
+class BatchSignal;
+class ChildProcess;
+class FBuff;
+
+/// The options of the command window. An empty path switches its log off.
+struct ktCommandOptions {
+    static constexpr int kPathSize = 260;
+
+    char commandLogFile[kPathSize] = {};  ///< gets every statement, from every source
+    char outputLogFile[kPathSize] = {};   ///< gets results and errors
+    bool pauseOnError = true;             ///< errors of typed lines and command files are shown in a box
+    bool stopOnError = true;              ///< an error ends its batch, unless that is a remote one
+    bool stepByStep = false;              ///< typed lines and command files ask before each statement
+    bool enableRecord = false;            ///< Record has an effect
+};
+
+/// The application's command interpreter: it echoes and logs statements, runs command files and Python scripts, and
+/// answers the command server. After a plain Execute, as editors and dialogs call it, an error stays pending.
+class ktCommandObject : public KTCommandBase, public ktCommandOptions {
+public:
+    enum SourceMode : int { kDirect = 0, kRemote = 1, kCommandLine = 2 };
+    enum ScriptLanguage : int { kCommands = 0, kPython = 1 };
+
+    /// The port that scripts expect unless they are told another.
+    static constexpr int kDefaultPort = 5101;
+
+    /// `application` is what "app" names.
+    explicit ktCommandObject(KTObject* application);
+    ~ktCommandObject() override;
+
+    KTObject* FindInApp(const char* name) override;
+    bool IsKeyword(const char* name) override;
+    bool OnParseCommand(const char* statement, const char* output, int phase) override;
+
+    /// Errors are echoed, then shown or dropped; only a request to stop between two statements stays pending.
+    void ExecuteFromCommandLine(const char* text);
+    /// The reply: "RETVAL:" and the output of each statement that has one, "ERROR:" and the reason for each that
+    /// fails. It is valid until the next such call.
+    const char* ExecuteFromRemote(const char* text);
+    SourceMode getSourceMode() const { return batch_.mode; }
+
+    /// Runs a command file or, with the suffix "py", a Python script, in the file's folder. Errors stay pending.
+    void Runfromfile(const char* path);
+    /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
+    void RunScript(int language, const FBuff& text, const KTString& parameters);
+
+    /// Echoes and logs a statement without running it.
+    virtual void Record(const char* statement);
+    /// Switches the echo of statements, not that of results and errors. Returns the setting before.
+    static bool EnableEcho(bool on);
+
+    /// Starts the command server, or starts it again. IsConnectionInitialised tells whether that worked.
+    virtual void InitConnection(int port);
+    virtual void CloseConnection();
+    bool IsConnectionInitialised() const;
+    /// A client is being served.
+    bool IsConnectionActive() const;
+    /// Answers the lines that wait at the command server, unless a statement or a calculation is running.
+    void PeekMsg();
+
+protected:
+    /// Where the echoes go, each as a line of its own: here to the standard output.
+    virtual void WriteToOutput(const char* text);
+
+private:
+    /// The text that came through one of the entry points. A statement may start another batch inside it.
+    struct Batch {
+        SourceMode mode = kDirect;
+        KTString reply;
+        BatchSignal* signal = nullptr;
+        int depth = 0;  ///< the depth of Execute at which its own statements run
+    };
+
+    KTString ExecuteBatch(SourceMode mode, const char* text);
+    bool OnBeforeStatement(const char* statement);
+    bool OnStatementFailed();
+    void OnStatementOutput(const char* output);
+    void WriteToLog(LogFile& log, const char* path, std::string_view text);
+
+    bool ServeLine(int waitMicroseconds);
+    bool MayRunCommandLog(const KTString& path) const;
+    void RunCommandFile(const KTString& path);
+    void RunPythonFile(const KTString& path);
+    void RunPythonText(const FBuff& text, const KTString& parameters);
+    bool DropClientForScript();
+    void RunInterpreter(const std::vector<KTString>& arguments);
+    void ExecuteRemoteScript(ChildProcess& interpreter);
+    void DeleteTemporaryScript();
+
+    KTObject* application_;
+    Batch batch_;
+    KTString lastReply_;
+    LogFile commandLog_;
+    LogFile outputLog_;
+    KTString temporaryScript_;
+    bool serving_ = false;
+};

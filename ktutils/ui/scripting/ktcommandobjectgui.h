@@ -1,0 +1,42 @@
+#pragma once
+
+#include <wx/timer.h>
+
+#include <memory>
+
+#include "ui/scripting/ktcommandobject.h"
+
+/// While off, echoes and results do not reach the command window; the log files still get them.
+void ktEnableCommandWindowOutput(bool on);
+
+/// Lets a command object look at the command server.
+class CommandTimer : public wxTimer {
+public:
+    explicit CommandTimer(ktCommandObject& commandObject) : commandObject_(commandObject) {}
+    void Notify() override { commandObject_.PeekMsg(); }
+
+private:
+    ktCommandObject& commandObject_;
+};
+
+/// The command object of a program with windows: it echoes to the command window, asks the user what the options say
+/// to ask, and polls the command server.
+class ktCommandObjectGUI : public ktCommandObject {
+public:
+    using ktCommandObject::ktCommandObject;
+
+    bool OnParseCommand(const char* statement, const char* output, int phase) override;
+    void Record(const char* statement) override;
+    /// Shows the reason when the server does not start.
+    void InitConnection(int port) override;
+    void CloseConnection() override;
+
+protected:
+    void WriteToOutput(const char* text) override;
+    /// Prepares the log files: completes the command log's name and offers, once, to clear old logs.
+    void GetData();
+
+private:
+    bool logQuestionPending_ = true;
+    std::unique_ptr<CommandTimer> timer_;
+};
