@@ -70,8 +70,8 @@ void QAPPLY(int, int n, int p, const double* const* j, double* r, int& firstDepe
     }
 }
 
-void RPTMUL(int product, const int* pivots, const double* const* j, int, int p, const double* diagonal,
-            const double* x, double* y, double* work) {
+void RPTMUL(int product, const int* pivots, const double* const* j, int, int p, const double* diagonal, const double* x,
+            double* y, double* work) {
     if (product == kTimesRT) {
         VCOPY(p, work, x);
     } else {

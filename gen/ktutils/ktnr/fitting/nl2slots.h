@@ -103,7 +103,7 @@ enum RealSlot : int {
     kRFCTOL,       ///< of relative function convergence,
     kXCTOL,        ///< of X-convergence
     kXFTOL,        ///< and of false convergence.
-    kLMAX0,        ///< The longest first step.
+    kLMAX0,        ///< The longest first step; raise it for residuals whose norm is beyond 1e10.
     kDLTFDJ,       ///< Relative step of the finite-difference Jacobian.
     kD0INIT,       ///< When positive, fills D0, the scales of columns whose norm is below JTOL.
     kDINIT,        ///< Unless negative, fills d at the start.

@@ -192,7 +192,9 @@ struct Problem {
     std::vector<double> start;  ///< Empty when p is the caller's.
     double (*startAt)(int k, int p) = [](int, int) { return 0.0; };
 
-    bool Fits(int rows, int p) const { return (n == kAnySize || rows == n) && (start.empty() || p == std::ssize(start)); }
+    bool Fits(int rows, int p) const {
+        return (n == kAnySize || rows == n) && (start.empty() || p == std::ssize(start));
+    }
 };
 
 const Problem* FindProblem(int number) {

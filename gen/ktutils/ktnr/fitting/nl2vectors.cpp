@@ -92,7 +92,9 @@ double RELDST(int p, const double* d, const double* x, const double* x0) {
 }
 
 void SLVMUL(int p, double* y, const double* s, const double* x) {
-    for (int i = 1; i <= p; ++i) y[i] = Dot(p, [=](int k) { return s[PackedSymmetric(i, k)]; }, Elements(x));
+    for (int i = 1; i <= p; ++i)
+        y[i] = Dot(
+            p, [=](int k) { return s[PackedSymmetric(i, k)]; }, Elements(x));
 }
 
 void SLUPDT(double* s, double cosMin, int p, double size, const double* step, double* u, double* w,

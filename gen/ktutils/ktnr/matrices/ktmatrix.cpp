@@ -16,12 +16,15 @@ void RequireSquare(const Matrix<T>& a) {
 template <class T>
 Matrix<T> InvertDiagonal(Matrix<T> a) {
     bool singular = false;
+    bool finite = true;
     for (int k = 1; k <= a.rows(); ++k) {
         T& element = a[k][k];
         singular = singular || element == T{};
-        element = 1.0 / element;
+        const T reciprocal = 1.0 / element;
+        finite = finite && std::isfinite(RoughSize(element * reciprocal));
+        element = reciprocal;
     }
-    if (singular) error.set("tried inverting singular matrix!\n");
+    if (!finite) error.set(singular ? "tried inverting singular matrix!\n" : "math overflow while inverting matrix!\n");
     return a;
 }
 

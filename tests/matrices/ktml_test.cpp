@@ -1,0 +1,55 @@
+#include "ktnr/matrices/ktml.h"
+
+#include "samples.h"
+
+namespace {
+
+TEST(Kernel, MatrixVectorProductsReadRows) {
+    const double a[] = {1, 2, 3, 99, 4, 5, 6, 99};
+    const double x[] = {1, 10, 100};
+    double y[] = {1, 1, 1};
+    ktml_dgemv(0, 2, 3, 2, a, 4, x, 1, 1, y, 1);
+    EXPECT_EQ(std::vector(y, y + 3), (std::vector<double>{643, 1309, 1}));
+    ktml_dgemv(1, 2, 3, 1, a, 4, x, 1, 0, y, 1);
+    EXPECT_EQ(std::vector(y, y + 3), (std::vector<double>{41, 52, 63}));
+
+    const Complex row[] = {{0, 1}, 2}, one = 1, zero = 0;
+    Complex column[2];
+    ktml_zgemv(1, 1, 2, &one, row, 2, row, 1, &zero, column, 1);
+    EXPECT_EQ(column[0], -1.0);
+}
+
+TEST(Kernel, TooLittleWorkSpaceLeavesTheResultAlone) {
+    double a[] = {0, 0, 0, 1}, out[] = {7, 7, 7, 7}, s[2];
+    std::vector<double> work(2 * kKtmlSvdWorkPerRow);
+    EXPECT_EQ(ktml_invd(out, 2, a, 2, work.data(), 11 * sizeof(double), 2), kKtmlWorkTooSmall);
+    unsigned bytes = 4120 * 2 - 1;
+    EXPECT_EQ(ktml_svdd(a, 2, true, out, 2, s, work.data(), &bytes, 2), kKtmlWorkTooSmall);
+    EXPECT_EQ(out[0], 7);
+    EXPECT_EQ(ktml_invd(out, 2, a, 2, work.data(), 12 * sizeof(double), 2), kKtmlSingular);
+}
+
+TEST(Kernel, TheBidiagonalRoutinesGiveTheSameSingularValues) {
+    constexpr int n = 6, length = n * kKtmlSvdWorkPerRow;
+    const auto a = RandomMatrix<double>(n, n);
+    std::vector<double> work(length);
+    const unsigned bytes = length * sizeof(double);
+    double expected[n], d[n], e[n], tauq[n], taup[n];
+    auto q = a;
+    ASSERT_EQ(ktml_svdd(q.data(), n, false, nullptr, 0, expected, work.data(), &bytes, n), kKtmlOk);
+
+    q = a;
+    int info[3];
+    _ktml_dgebrd(n, n, q.data(), n, d, e, tauq, taup, work.data(), length, info);
+    ktml_dorgbr('q', n, n, n, q.data(), n, tauq, work.data(), length, info + 1);
+    _ktml_dbdsqr('u', n, 0, n, 0, d, e, nullptr, 1, q.data(), n, nullptr, 1, work.data(), info + 2);
+    EXPECT_EQ(std::count(info, info + 3, 0), 3);
+    Matrix<double> squares(n, n);
+    for (int i = 0; i < n; ++i) {
+        EXPECT_NEAR(d[i], expected[i], 1e-13);
+        squares(i + 1, i + 1) = d[i] * d[i];
+    }
+    EXPECT_TRUE(AreNear(Transposed(q) * squares * q, Transposed(a) * a));
+}
+
+}  // namespace
