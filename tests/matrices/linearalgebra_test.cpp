@@ -140,6 +140,25 @@ TYPED_TEST(LinearAlgebra, LuSolvesAndItsDeterminantIsTheProductOfTheSingularValu
     }
 }
 
+TYPED_TEST(LinearAlgebra, LuIsTheSameForRowsInOneBlockAndScatteredRows) {
+    constexpr int n = 37;
+    auto even = RandomMatrix<TypeParam>(n, n);
+    for (int i = 1; i <= n; ++i) even(i, 7) = 0;
+    auto scattered = even;
+    TypeParam** rows = scattered.rowPointers();
+    std::swap_ranges(rows[2] + 1, rows[2] + n + 1, rows[5] + 1);
+    std::swap(rows[2], rows[5]);
+
+    std::vector<int> exchanges(n + 1), scatteredExchanges(n + 1);
+    TypeParam sign;
+    ASSERT_TRUE(Mludcmp(even.rowPointers(), n, exchanges.data(), sign, 1e-20));
+    ASSERT_TRUE(Mludcmp(rows, n, scatteredExchanges.data(), sign, 1e-20));
+    std::swap_ranges(rows[2] + 1, rows[2] + n + 1, rows[5] + 1);
+    EXPECT_EQ(exchanges, scatteredExchanges);
+    EXPECT_TRUE(AreNear(even, scattered));
+    EXPECT_EQ(even(7, 7), 1e-20);
+}
+
 TEST(Lu, PivotsAndDegenerateMatrices) {
     EXPECT_EQ(det(Matrix<double>{{0, 1}, {1, 0}}), -1);
     EXPECT_EQ(det(Matrix<double>{{1, 2}, {2, 4}}), 0);
