@@ -188,7 +188,7 @@ TEST_F(BoundDialog, AParameterFieldTakesOnlySoundExpressions) {
     EXPECT_EQ(Child(dialog, "FIELD").GetBackgroundColour(), ktExpressionFieldColour());
 
     Type("VALUE", "1,5");
-    for (const char* text : {"3*(w", "3*nobody"}) {
+    for (const char* text : {"3*(w", "nobody"}) {
         Type("FIELD", text);
         dialog.GetData();
         EXPECT_THAT(TakeError(), HasSubstr(text));

@@ -28,7 +28,7 @@ bool ShowAndActivate(wxTopLevelWindow& window) {
 }
 
 wxImage PictureOf(wxWindow& window) {
-    const wxRect area(window.ClientToScreen(wxPoint(0, 0)), window.GetClientSize());
+    const wxRect area = window.GetScreenRect();
     gdk_display_sync(gdk_display_get_default());
     return wxBitmap(gdk_pixbuf_get_from_window(gdk_get_default_root_window(), area.x, area.y, area.width, area.height))
         .ConvertToImage();

@@ -52,6 +52,12 @@ TEST(Resources, NamesBelongToTheirModuleInAnyCase) {
     EXPECT_FALSE(ktGetCursor("COPY", &kModule).IsOk());
 }
 
+TEST(Resources, ATintKeepsItsHue) {
+    const wxImage folder = ktGetBitmap("folder", ktCoreDLLInstanceHandle).ConvertToImage();
+    EXPECT_LT(folder.GetAlpha(8, 9), 100);
+    EXPECT_NEAR(folder.GetRed(8, 9), 0xe5, 6);
+}
+
 TEST(Resources, OnlyTheExactMaskColourIsTransparent) {
     const wxImage image = ktGetMaskedBitmap("stripes", &kModule).ConvertToImage();
     EXPECT_TRUE(image.IsTransparent(100, 100));

@@ -16,6 +16,8 @@
 #include "common/expressions/ktexpression.h"
 #include "common/geometry/tensors.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/ktnamespace.h"
+#include "common/parameters/usednames.h"
 #include "common/text/utf8.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddparm.h"
@@ -52,6 +54,9 @@ std::string NumberFault(const std::string& text) {
 
 std::string ExpressionFault(const std::string& text, ktNameSpace* nameSpace) {
     if (Trimmed(text).empty()) return {};  // leaves the parameter undefined
+
+    for (const std::string_view name : UsedNames(text))
+        if (nameSpace->FindVariable(name) < 0) return "There is no variable named \"" + std::string(name) + "\".";
 
     const ErrorSetAside pendingError;
     KTExpressionC expression;

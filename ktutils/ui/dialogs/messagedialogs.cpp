@@ -102,6 +102,7 @@ ktTextDialog::ktTextDialog(wxWindow* parent, const wxString& caption, const wxSt
     auto* view = new wxTextCtrl(this, wxID_ANY, text, wxDefaultPosition, wxDefaultSize,
                                 wxTE_MULTILINE | wxTE_READONLY | (fixedFont ? wxTE_DONTWRAP : 0));
     if (fixedFont) view->SetFont(ktFixedPitchFont());
+    ktInsetText(*view);
     view->SetInsertionPoint(0);
 
     auto* top = new wxBoxSizer(wxVERTICAL);

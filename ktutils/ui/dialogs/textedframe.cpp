@@ -17,6 +17,7 @@
 TextEdCtrl::TextEdCtrl(wxWindow* parent)
     : wxTextCtrl(parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, wxTE_MULTILINE | wxHSCROLL) {
     SetFont(ktFixedPitchFont());
+    ktInsetText(*this);
     Bind(wxEVT_KEY_DOWN, &TextEdCtrl::OnKeyDown, this);
     Bind(wxEVT_TEXT, [this](wxCommandEvent& event) {
         RecordEdit();

@@ -16,6 +16,8 @@ public:
     /// Shows a text as not modified, with nothing to undo and the insertion point at its start.
     void Load(const wxString& text);
 
+    /// Does not ask the clipboard: that is a round trip to another program at every update of the tools.
+    bool CanPaste() const override { return IsEditable(); }
     bool CanUndo() const override { return !undoSteps_.empty(); }
     bool CanRedo() const override { return !redoSteps_.empty(); }
     void Undo() override;

@@ -2,6 +2,7 @@
 
 #include <wx/bmpbuttn.h>
 #include <wx/frame.h>
+#include <wx/panel.h>
 #include <wx/sizer.h>
 
 #include <algorithm>
@@ -69,15 +70,20 @@ wxWindow* ktDropDownTool::GetPalette() const {
 }
 
 void ktDropDownTool::CreatePalette() {
-    palette_ = new wxPopupTransientWindow(&bar_, wxBORDER_SIMPLE | wxPU_CONTAINS_CONTROLS);
+    palette_ = new wxPopupTransientWindow(&bar_, wxPU_CONTAINS_CONTROLS);
+    auto* panel = new wxPanel(palette_, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_THEME);
     auto* grid = new wxGridSizer(columns_);
-    for (const ktDropDownItem& item : items_) grid->Add(MakeButton(item));
-    palette_->SetSizerAndFit(grid);
+    for (const ktDropDownItem& item : items_) grid->Add(MakeButton(*panel, item));
+    panel->SetSizer(grid);
+    auto* all = new wxBoxSizer(wxVERTICAL);
+    all->Add(panel);
+    palette_->SetSizerAndFit(all);
     palette_->Layout();
 }
 
-wxWindow* ktDropDownTool::MakeButton(const ktDropDownItem& item) {
-    auto* button = new wxBitmapButton(palette_, item.id, item.picture, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE);
+wxWindow* ktDropDownTool::MakeButton(wxWindow& parent, const ktDropDownItem& item) {
+    auto* button = new wxBitmapButton(&parent, item.id, item.picture, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE);
+    button->SetMinSize(item.picture.GetDefaultSize() + parent.FromDIP(wxSize(12, 12)));
     button->SetToolTip(item.shortHelp);
     button->Bind(wxEVT_BUTTON, [this](wxCommandEvent& event) { Choose(event.GetId()); });
     const auto showHelpOn = [&](const wxEventTypeTag<wxMouseEvent>& type, const wxString& help) {

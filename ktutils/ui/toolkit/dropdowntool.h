@@ -35,7 +35,7 @@ public:
 
 private:
     void CreatePalette();
-    wxWindow* MakeButton(const ktDropDownItem& item);
+    wxWindow* MakeButton(wxWindow& parent, const ktDropDownItem& item);
     void Choose(int itemId);
     void OnArrow(wxCommandEvent& event);
     void OnUpdateArrow(wxUpdateUIEvent& event);

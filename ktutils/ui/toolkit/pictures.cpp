@@ -6,6 +6,7 @@
 #include <wx/settings.h>
 #include <wx/toolbar.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -36,13 +37,46 @@ wxSize StatedSize(std::string_view svg) {
     return size.x > 0 && size.y > 0 ? size : wxSize(ktSmallIconSize, ktSmallIconSize);
 }
 
+/// Some versions of the toolkit multiply a drawing's colours by their opacity twice, which makes tints muddy.
+bool ToolkitDarkensTints() {
+    constexpr char kProbe[] =
+        R"(<svg width="1" height="1"><path d="M0 0h1v1H0z" fill="#fff" fill-opacity=".5"/></svg>)";
+    static const bool darkens =
+        wxBitmapBundle::FromSVG(kProbe, {1, 1}).GetBitmap({1, 1}).ConvertToImage().GetRed(0, 0) < 200;
+    return darkens;
+}
+
+class DrawingWithTrueTints : public wxBitmapBundleImpl {
+public:
+    explicit DrawingWithTrueTints(const wxBitmapBundle& drawing) : drawing_(drawing) {}
+
+    wxSize GetDefaultSize() const override { return drawing_.GetDefaultSize(); }
+    wxSize GetPreferredBitmapSizeAtScale(double scale) const override { return GetDefaultSize() * scale; }
+
+    wxBitmap GetBitmap(const wxSize& size) override {
+        if (last_.IsOk() && last_.GetSize() == size) return last_;
+        wxImage image = drawing_.GetBitmap(size).ConvertToImage();
+        unsigned char* channel = image.GetData();
+        for (const int alpha : std::span(image.GetAlpha(), image.GetWidth() * image.GetHeight()))
+            for (int i = 0; i < 3; ++i, ++channel)
+                if (alpha > 0) *channel = std::min(*channel * wxALPHA_OPAQUE / alpha, int{wxALPHA_OPAQUE});
+        return last_ = image;
+    }
+
+private:
+    wxBitmapBundle drawing_;
+    wxBitmap last_;
+};
+
 wxBitmapBundle MakeBundle(std::string_view svg, const wxSize& size) {
     if (svg.empty()) return {};
     wxString themed = ToWx(svg);
     themed.Replace("currentColor", wxSystemSettings::GetColour(wxSYS_COLOUR_BTNTEXT)
                                        .GetAsString(wxC2S_HTML_SYNTAX)
                                        .Left(std::string_view("#rrggbb").size()));
-    return wxBitmapBundle::FromSVG(FromWx(themed).c_str(), size);
+    const wxBitmapBundle drawing = wxBitmapBundle::FromSVG(FromWx(themed).c_str(), size);
+    return drawing.IsOk() && ToolkitDarkensTints() ? wxBitmapBundle::FromImpl(new DrawingWithTrueTints(drawing))
+                                                   : drawing;
 }
 
 wxBitmap Render(std::string_view svg, const wxSize& size) {

@@ -2,7 +2,7 @@
 
 #include <gtk/gtk.h>
 #include <wx/settings.h>
-#include <wx/window.h>
+#include <wx/textctrl.h>
 
 #include <algorithm>
 #include <cmath>
@@ -72,6 +72,12 @@ wxColour ktWrongEntryColour() {
 wxFont ktFixedPitchFont() {
     const double size = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetFractionalPointSize();
     return wxFontInfo(size).Family(wxFONTFAMILY_TELETYPE);
+}
+
+void ktInsetText(wxTextCtrl& field) {
+    constexpr int kInset = 5;
+    g_object_set(field.GetConnectWidget(), "left-margin", kInset, "right-margin", kInset, "top-margin", kInset,
+                 nullptr);
 }
 
 void ktUseCompactStyle(wxWindow& window) {

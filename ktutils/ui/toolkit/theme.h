@@ -5,6 +5,7 @@
 #include <wx/colour.h>
 #include <wx/font.h>
 
+class wxTextCtrl;
 class wxWindow;
 
 bool ktIsDarkTheme();
@@ -22,6 +23,9 @@ wxColour ktWrongEntryColour();
 
 /// For scripts and tables, in the size of the desktop's font.
 wxFont ktFixedPitchFont();
+
+/// Keeps the lines of a multi-line field off its edges.
+void ktInsetText(wxTextCtrl& field);
 
 /// Takes the padding out of the fields, choices and buttons inside `window`, present and future: for dense places.
 void ktUseCompactStyle(wxWindow& window);
