@@ -10,6 +10,9 @@
 class wxDC;
 class wxPropEditor;
 
+/// What a text field leaves free before its text, its border included. Other editing controls do the same.
+inline constexpr int ktCellTextIndent = 4;
+
 /// Left aligned and vertically centred; a text that does not fit ends in an ellipsis.
 void ktDrawCellText(const wxString& text, wxDC& dc, const wxRect& rect);
 

@@ -9,9 +9,6 @@
 
 namespace {
 
-/// What a text field leaves free before its text.
-constexpr int kFieldPadding = 3;
-
 int GetButtonWidth(int characterWidth) {
     return characterWidth * 5 / 2;
 }
@@ -75,7 +72,7 @@ void wxPropCellCustomControl::OnPaint(wxPaintEvent&) {
     const ktGridColours colours;
     dc.SetTextForeground(IsEnabled() ? colours.text : colours.dimText);
     const wxRect beside(0, 0, button_->GetPosition().x, GetClientSize().y);
-    handler_->Draw(handler_->working_, dc, beside.Deflate(kFieldPadding, 0));
+    handler_->Draw(handler_->working_, dc, beside.Deflate(ktCellTextIndent, 0));
 }
 
 void wxPropCellCustomControl::OnSize(wxSizeEvent&) {

@@ -98,7 +98,7 @@ void wxPropEditor::LoadEditor() {
 void wxPropEditor::PlaceEditor() {
     if (!editor_) return;
     constexpr int kSmallestWidth = 40;
-    wxRect rect = GetCellRect(GetRowRect(selection_), kValueColumn).Deflate(margins_.x, 0);
+    wxRect rect = GetControlRect(GetCellRect(GetRowRect(selection_), kValueColumn));
     rect.width = std::max(rect.width, kSmallestWidth);
     editor_->SetSize(rect, wxSIZE_ALLOW_MINUS_ONE);
 }

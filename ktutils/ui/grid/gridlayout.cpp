@@ -11,8 +11,8 @@
 
 namespace {
 
-/// What a text field puts around its text. Drawn texts get the same, so that they do not jump when an edit starts.
-const wxSize kFieldPadding(3, 2);
+/// What a text field needs above and below its text, with the grid line.
+constexpr int kFieldFrameHeight = 5;
 
 int GetRowBottom(const wxPropEditorRow* row) {
     return row->GetPosition() + row->GetHeight();
@@ -37,7 +37,7 @@ void wxPropEditor::SetMargins(int x, int y) {
 }
 
 void wxPropEditor::UpdateRowHeights() {
-    lineHeight_ = std::max(GetCharHeight() + 2 * (margins_.y + kFieldPadding.y) + 1, kMinLineHeight);
+    lineHeight_ = std::max(GetCharHeight() + 2 * margins_.y + kFieldFrameHeight, kMinLineHeight);
     for (Row* row : allRows_)
         if (!row->IsSpacer()) row->SetHeight(GetRowHeight(*row->GetValue()).value_or(lineHeight_));
     InvalidateLayout();
@@ -166,8 +166,13 @@ wxRect wxPropEditor::GetCellRect(const wxRect& rowRect, Column column) const {
     return {GetColumnLeft(column), rowRect.y, widths_[column] - (isLast ? 0 : 1), rowRect.height - 1};
 }
 
+wxRect wxPropEditor::GetControlRect(const wxRect& cellRect) const {
+    return cellRect.Deflate(margins_.x / 2, 0);
+}
+
+/// Where a control would have its text, so that the text does not jump when an edit starts.
 wxRect wxPropEditor::GetTextRect(const wxRect& cellRect) const {
-    return cellRect.Deflate(margins_.x + kFieldPadding.x, 0);
+    return GetControlRect(cellRect).Deflate(ktCellTextIndent, 0);
 }
 
 // Scrolling
@@ -176,6 +181,12 @@ void wxPropEditor::UpdateScrollbars() {
     scrollbarsDirty_ = false;
     SetScrollRate(0, GetLineHeight());
     SetVirtualSize(0, GetTotalHeight());
+}
+
+/// The toolkit's way also moves the hidden controls, which GTK refuses with a warning.
+void wxPropEditor::ScrollWindow(int, int dy, const wxRect*) {
+    if (editor_) editor_->Move(editor_->GetPosition() + wxPoint(0, dy), wxSIZE_ALLOW_MINUS_ONE);
+    Refresh();
 }
 
 void wxPropEditor::EnsureVisible(const Row* row) {

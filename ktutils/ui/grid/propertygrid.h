@@ -62,6 +62,7 @@ public:
     /// Tab moves between rows instead of starting an edit.
     void SetTabNavigation(bool on) { tabNavigation_ = on; }
     bool SetFont(const wxFont& font) override;
+    void ScrollWindow(int dx, int dy, const wxRect* rect = nullptr) override;
     void SetEntryCheck(EntryCheck check) { entryCheck_ = std::move(check); }
     /// Is called whenever the selection or GetWrongEntry has changed.
     void SetStatusListener(std::function<void()> listener) { statusListener_ = std::move(listener); }
@@ -180,6 +181,7 @@ private:
     Row* HitTestRow(const wxPoint& point);
     std::span<Row* const> HitTestRowRange(int logicalTop, int logicalBottom);
     wxRect GetCellRect(const wxRect& rowRect, Column column) const;
+    wxRect GetControlRect(const wxRect& cellRect) const;
     wxRect GetTextRect(const wxRect& cellRect) const;
     void OnSize(wxSizeEvent& event);
     void OnIdle(wxIdleEvent& event);
