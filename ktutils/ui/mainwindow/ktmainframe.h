@@ -1,0 +1,50 @@
+#pragma once
+
+#include <wx/frame.h>
+#include <wx/notebook.h>
+
+class wxSashEvent;
+
+/// The main window. It builds itself through the factory operations of ktApp, which holds all its parts.
+/// The run control and the warning signal, once PopulateToolBar has created them, are put at the toolbar's right end.
+class ktMainFrame : public wxFrame {
+public:
+    ktMainFrame(wxFrame* parent, wxWindowID id, const wxString& title, long style = wxDEFAULT_FRAME_STYLE);
+    ~ktMainFrame() override;
+
+    /// During a calculation this asks it to stop; the frame closes when it has.
+    void OnCloseWindow(wxCloseEvent& event);
+    void OnUpdateDisable(wxUpdateUIEvent& event) { event.Enable(false); }
+
+protected:
+    bool TryAfter(wxEvent& event) override;
+
+private:
+    enum class PendingClose { kNone, kAskingToSave, kForced };
+
+    void BuildToolBar();
+    void BuildStatusBar();
+    void BindEditCommands();
+    void LayOut();
+
+    void OnSashDragProjectWindow(wxSashEvent& event);
+    void OnIdle(wxIdleEvent& event);
+    void OnActivate(wxActivateEvent& event);
+
+    bool MayAbortCalculation();
+    void ResumePendingClose();
+    void StoreLayout();
+
+    PendingClose pendingClose_ = PendingClose::kNone;
+    bool askingToClose_ = false;
+};
+
+/// The notebook of the project pane.
+class ktNotebook : public wxNotebook {
+public:
+    ktNotebook(wxWindow* parent, wxWindowID id, const wxPoint& position = wxDefaultPosition,
+               const wxSize& size = wxDefaultSize, long style = 0, const wxString& name = "notebook");
+
+private:
+    wxDECLARE_ABSTRACT_CLASS(ktNotebook);
+};
