@@ -71,9 +71,13 @@ TEST(SaveDialog, AppendsTheExtensionBeforeAskingToReplace) {
     std::vector<std::string> names{"mode2", "mode1"};
     const ModalAnswers<wxFileDialog> user([&](wxFileDialog& dialog) {
         const wxString path = ToWx(folder.File(names.back()));
-        dialog.SetPath(path);
         gtk_widget_show(dialog.GetHandle());
-        EXPECT_TRUE(WaitFor([&] { return dialog.GetPath() == path; }));
+        // The chooser reads folders in the background, and may drop a path that it is given meanwhile.
+        const auto takesPath = [&] {
+            dialog.SetPath(path);
+            return WaitFor([&] { return dialog.GetPath() == path; }, 1000);
+        };
+        EXPECT_TRUE(WaitFor(takesPath, 20000));
         names.pop_back();
         return wxID_OK;
     });
