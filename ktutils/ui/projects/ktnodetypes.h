@@ -5,12 +5,14 @@
 #include <array>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "common/containers/list.h"
 #include "common/files/textblock.h"
 #include "common/objects/ktobject.h"
 #include "ui/toolkit/resources.h"
 
+class ktProjectNode;
 class wxBitmap;
 class wxIcon;
 
@@ -20,6 +22,8 @@ using ktParentClasses = std::array<const ktClassInfo*, 20>;
 /// The flag of a type whose children the project tree may group under a header for each type.
 inline constexpr long kGroupsChildrenByType = 1;
 
+inline constexpr const char* ktAnyFileFilter = "All files (*.*)|*.*";
+
 /// A registered node type. The characters of its signatures' type names must outlive it.
 class ktMetaData {
 public:
@@ -27,6 +31,11 @@ public:
     ktMetaData(const ktClassInfo* nodeClass, const ktClassInfo* const* parents, const ktClassInfo* viewClass,
                const ktClassInfo* treeItemClass, const TBlockSig& sig, KTString typeName, long flags, KTString suffix);
     virtual ~ktMetaData() = default;
+
+    /// Null when the node class cannot be created.
+    std::unique_ptr<ktProjectNode> CreateNode() const;
+    /// For a file dialog, such as "Circuit files (*.prj)|*.prj".
+    KTString FileFilter() const;
 
     const ktClassInfo* nodeClass;
     ktParentClasses parentClasses;

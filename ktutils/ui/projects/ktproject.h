@@ -53,6 +53,7 @@ private:
     bool ReadFileText(FileText& file);
     void LoadSideFile(const KTString& path);
     void SaveCommand(const std::optional<KTString>& path);
+    void CloseCommand();
 
     KTString filename_;
     std::optional<FileText> readAhead_;  ///< what the manager read to learn the project's type

@@ -54,7 +54,9 @@ protected:
 
 private:
     ktProject* AddProjectOfFile(const KTString& filename, const KTString& nodeName);
-    bool Load(ktProject& project, const KTString& filename);
+    bool LoadAndPrepare(ktProject& project, const KTString& filename);
+    void OpenCommand(const KTString& filename, const std::optional<KTString>& nodeName);
+    void CloseAllCommand();
 
     ktMetaDataTable nodeTypes_;
 };

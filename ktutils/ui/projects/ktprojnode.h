@@ -152,6 +152,7 @@ public:
     /// Builds an empty document.
     virtual bool Create() { return true; }
     /// The pass before ReadTB, in which the variables of all nodes in the block enter the name space.
+    /// It descends only into blocks that hold a variables node.
     virtual bool PreloadVariables(TextBlock& block);
     /// May come before the node has its name or is added, and when it has content already.
     virtual bool ReadTB(TextBlock& /*block*/) { return false; }
@@ -248,6 +249,8 @@ KTString getSFHandlerName(const ktProjectNode* node);
 /// Returns the node's root project, or null. Only that project itself can clear the mark.
 ktProject* SetRootProjectDirty(ktProjectNode* node, bool dirty);
 
+/// An error is pending, and not just that of syntax errors, after which reading goes on.
+bool ktHasFailedBeyondSyntax();
 /// Reports the syntax error for a block of a type that is not registered.
 void ktReportUnknownNodeType(const TextBlock& block);
 

@@ -64,11 +64,12 @@ private:
     ktNameSpace* Scope() const;
     ktNamedVariable* FindOrWarn(const KTString& name) const;
     ktNamedVariable* OwnOrWarn(const KTString& name) const;
-    int PositionOf(const ktNamedVariable& variable) const;
+    int PositionOf(const KTString& name) const;
+    int PositionOrWarn(const KTString& name) const;
     void Take(const ktNamedVariable& variable);
     void MoveVariable(const KTString& name, int step, int eventId);
     void DeleteVariables();
-    void Announce(int eventId, ktNamedVariable* variable);
+    void Announce(int eventId, void* variable);
 
     std::vector<int> codes_;                   ///< in the order of display
     const ktNameSpace* codesScope_ = nullptr;  ///< the name space that the codes belong to; only compared

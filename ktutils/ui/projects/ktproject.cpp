@@ -1,0 +1,227 @@
+#include "ui/projects/ktproject.h"
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <climits>
+#include <ctime>
+#include <utility>
+
+#include "common/commands/ktcommand.h"
+#include "common/files/replacefile.h"
+#include "common/files/sfhandler.h"
+#include "common/process/ktprocess.h"
+#include "common/text/numbertext.h"
+#include "ui/application/ktrun.h"
+#include "ui/projects/ktprojman.h"
+#include "ui/toolkit/busycursor.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(ktProject, ktProjectNode)
+
+namespace {
+
+/// Null unless the project's type is registered with a suffix.
+const ktMetaData* FileTypeOf(const ktProject& project) {
+    const ktProjectManager* manager = ktProjectManager::getProjectManager();
+    const ktMetaData* type =
+        manager ? manager->getMetaDataTable().FindMetaDataByClassInfo(project.getClassInfo()) : nullptr;
+    return type && !type->suffix.Empty() ? type : nullptr;
+}
+
+void WriteSystemLine(TextBlock& block) {
+    constexpr double kMegabyte = 1024 * 1024;
+    utsname system;
+    int major, minor;
+    if (uname(&system) != 0 || ktScan(system.release, "%d.%d", &major, &minor) != 2) return;
+    block.writeline("%d.%d (%d bit) %.2f // windowsversion RAM_in_MB ", major, minor,
+                    static_cast<int>(sizeof(void*) * CHAR_BIT), ktGetPhysicalMemoryInstalled() / kMegabyte);
+}
+
+void WriteTimeLine(TextBlock& block) {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    block.writeline("%.2d/%.2d/%.4d %d:%.2d:%.2d // savedate(dd/mm/yyyy) savetime(hh:mm:ss)", local.tm_mday,
+                    local.tm_mon + 1, local.tm_year + 1900, local.tm_hour, local.tm_min, local.tm_sec);
+}
+
+TextBlock ApplicationInfoBlock() {
+    const std::string_view versionAndBuild = ktApplicationInfo.View();
+    const KTString version = versionAndBuild.substr(0, versionAndBuild.rfind(' '));
+    TextBlock block;
+    block.StartWrite(ktProject::msAppInfoSig);
+    block.writeline("%s %s // applicationname applicationversion", ktProgTitle.Chars(), version.Chars());
+    WriteSystemLine(block);
+    WriteTimeLine(block);
+    block.EndWrite();
+    return block;
+}
+
+/// The new side file of a project, while the old one is still in place. Without a cache folder there is none to keep.
+class SideFileReplacement {
+public:
+    explicit SideFileReplacement(const KTString& projectPath) : path_(getCacheFileName(projectPath)) {}
+
+    /// False, with the reason in `error`, when writing fails. A file that cannot be opened only fails Commit.
+    bool Write(ktProject& project) {
+        if (SFHandler::getCacheDir().Empty()) return true;
+        file_.emplace(path_);
+        if (!*file_) {
+            error.reset();
+            return true;
+        }
+        project.StoreSFiles(file_->Stream());
+        hasNoRecord_ = std::ftell(file_->Stream()) == 0;
+        return !error && file_->Finish();
+    }
+
+    bool Commit() {
+        if (!file_) return true;
+        const bool done = hasNoRecord_ ? unlink(sNativePath(path_)) == 0 || errno == ENOENT : file_->Commit();
+        if (!done) wlprintf("failed to save statefile\n%s\n", path_.Chars());
+        return done;
+    }
+
+private:
+    KTString path_;
+    std::optional<FileReplacement> file_;
+    bool hasNoRecord_ = false;
+};
+
+/// A damaged "begin" line ends the project's block early; what stands behind it must not vanish unnoticed.
+void ReportTextBehindProject(const FBuff& rest) {
+    constexpr std::string_view kEndOfFileMark = "\x1a";
+    rest.getcl();
+    const std::string_view line = Trimmed(rest.NextLine());
+    if (line.empty() || line == kEndOfFileMark) return;
+    SyntaxErr("The text behind the end of the project was not loaded, from the line:\n   %s\n", Excerpt(line).Chars());
+}
+
+}  // namespace
+
+KTString getCacheFileName(TextView projectPath) {
+    KTString name = sFileNameOnly(projectPath);
+    if (const int dot = name.Last('.'); dot >= 0)
+        name[dot] = '_';
+    else
+        name += '_';
+    return sJoinPath(sPathOnly(projectPath), name + ".sta");
+}
+
+void ktProject::setFilename(const KTString& filename) {
+    filename_ = sFullPath(filename);
+    NotifyManager(KTEVT_PROJECT_FILENAME_SET);
+}
+
+KTString ktProject::getWildcard() const {
+    const ktMetaData* type = FileTypeOf(*this);
+    return type ? type->FileFilter() : KTString(ktAnyFileFilter);
+}
+
+KTString ktProject::getDefaultExtension() const {
+    const ktMetaData* type = FileTypeOf(*this);
+    return type ? type->suffix : "txt";
+}
+
+// Saving
+
+bool ktProject::SaveToFile(const KTString& path) {
+    const RunSignal run;
+    const BusyCursor busy;
+    const KTString target = path;  // the argument may be filename_ itself
+
+    TextBlock block;
+    if (error || !WriteTB(block) || error) return false;
+
+    // Both files are on the disk before either takes the place of its predecessor.
+    FileReplacement file(target);
+    file.Write(ApplicationInfoBlock().Text());
+    file.Write(block.Text());
+    SideFileReplacement sideFile(target);
+    if (!file.Finish() || !sideFile.Write(*this) || !file.Commit()) return false;
+
+    lprintf("%s saved\n", sFileNameOnly(target).Chars());
+    if (sideFile.Commit()) SetRootProjectDirty(this, false);
+    setFilename(target);
+    return !error;
+}
+
+// Loading
+
+std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& path) {
+    FileText file{path, {}, {}};
+    file.rest.LoadFile(path);
+    if (error) return std::nullopt;
+
+    file.rest.SkipComments(true);
+    if (!file.projectBlock.LoadBlock(file.rest)) return std::nullopt;
+    if (TextView(file.projectBlock.getType()) == msAppInfoSig.type && !file.projectBlock.LoadBlock(file.rest))
+        return std::nullopt;
+    return file;
+}
+
+bool ktProject::LoadFromFile(const KTString& path) {
+    const RunSignal run;
+    const BusyCursor busy;
+
+    std::optional<FileText> file = std::exchange(readAhead_, std::nullopt);
+    if (!file || file->path != path) file = FileText::Load(path);
+    if (!file) return false;
+
+    setFilename(file->path);
+    if (!ReadFileText(*file)) return false;
+    SetRootProjectDirty(this, false);
+    LoadSideFile(file->path);
+    return true;
+}
+
+bool ktProject::ReadFileText(FileText& file) {
+    const KTString fileName = sFileNameOnly(file.path);
+    RunSignal::Spin();
+    ResetSyntaxErrFlag();
+    if (!PreloadVariables(file.projectBlock) || !ReadTB(file.projectBlock) || ktHasFailedBeyondSyntax()) {
+        wlprintf("%s failed to load\n", fileName.Chars());
+        return false;
+    }
+    ReportTextBehindProject(file.rest);
+
+    if (GetSyntaxErrFlag()) {
+        lprintf("%s loaded with %d syntax errors\n", fileName.Chars(), GetSyntaxErrCount());
+        error.code = kErrorSyntax;
+    } else {
+        lprintf("%s loaded successfully\n", fileName.Chars());
+    }
+    return true;
+}
+
+void ktProject::LoadSideFile(const KTString& path) {
+    if (SFHandler::getCacheDir().Empty()) return;
+    const KTString sidePath = getCacheFileName(path);
+    const FilePtr sideFile(std::fopen(sNativePath(sidePath), "rbe"));
+    if (!sideFile) return;
+
+    lprintf("loading statefile %s ...\n", sFileNameOnly(sidePath).Chars());
+    const ErrorSetAside syntaxErrors;  // they would keep every node from reading its sub-files
+    ExtractSFiles(sideFile.get());
+}
+
+// Commands
+
+void ktProject::SaveCommand(const std::optional<KTString>& path) {
+    if (!IsRootProject()) return error.set("can only save root projects");
+    const KTString target = path.value_or(filename_);
+    if (target.Empty()) return error.set("no filename specified\n");
+    if (!SaveToFile(target)) error.set("unable to save file\n");
+}
+
+void ktProject::CloseCommand() {
+    ktProjectManager* manager = ktProjectManager::getProjectManager();
+    if (manager && !IsLocked()) manager->ProjectClose(this);
+}
+
+void ktProject::OnPublish() {
+    PublishVar("filename", filename_, "project file name (used by save)");
+    PublishFunction("savetofile", &ktProject::SaveCommand, "(filename): save the project to the specified file");
+    PublishFunction("close", &ktProject::CloseCommand, "(): close the project");
+    ktProjectNode::OnPublish();
+}

@@ -1,0 +1,293 @@
+#include "ui/projects/ktvariablesnode.h"
+
+#include <algorithm>
+#include <climits>
+#include <optional>
+#include <utility>
+
+#include "common/commands/ktcommand.h"
+#include "common/numbers/ktnumeric.h"
+#include "common/parameters/ktnamespace.h"
+#include "ui/toolkit/busycursor.h"
+
+KT_IMPLEMENT_CLASS(ktVariablesNode, ktProjectNode)
+
+static_assert(KTEVT_VARIABLE_SET == ktEventIDServer::kLastFixedID);
+
+namespace {
+
+const char* WhyRefused(const KTString& name) {
+    return ktNamedVariable::IsNameValid(name) ? "Duplicate" : "Invalid";
+}
+
+/// The name space owns it. Null when the name is invalid or taken.
+ktNamedVariable* NewVariable(ktNameSpace& scope, const KTString& name) {
+    if (!ktNamedVariable::IsNameValid(name) || scope.FindVariable(name, false) >= 0) return nullptr;
+    auto variable = std::make_unique<ktNamedVariable>(&scope);
+    return variable->SetName(name) ? variable.release() : nullptr;
+}
+
+// The block: a line "name = expression" for each variable
+
+struct Definition {
+    KTString name;
+    KTString expression;
+
+    /// Nothing for a line without "=".
+    static std::optional<Definition> Parse(std::string_view line) {
+        line = line.substr(0, line.find("//"));
+        const std::size_t equals = line.find('=');
+        if (equals == line.npos) return std::nullopt;
+        return Definition{Trimmed(line.substr(0, equals)), Trimmed(line.substr(equals + 1))};
+    }
+
+    ktNamedVariable* Define(ktNameSpace& scope) const {
+        ktNamedVariable* variable = NewVariable(scope, name);
+        if (variable) variable->SetValueOrExpression(expression);
+        return variable;
+    }
+};
+
+KTString DefinitionLine(const ktNamedVariable& variable) {
+    const KTString& name = variable.GetName();
+    // With a blank behind them these two names would open or close a block.
+    const bool isBlockWord = EqualsIgnoringCase(name, "begin") || EqualsIgnoringCase(name, "end");
+    std::string expression = variable.GetExpression().Str();
+    std::ranges::replace_if(
+        expression, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    return name + (isBlockWord ? "= " : " = ") + expression + '\n';
+}
+
+/// Checks the header and goes to the first line of the body.
+bool StartReading(TextBlock& block) {
+    constexpr TBlockSig sig = ktVariablesNode::getTextBlockSignature();
+    if (!block.CheckStartRead(sig, false)) return false;
+    if (!ktVariablesNode::CanReadTextBlockVersion(block.getMajorVer(), block.getMinorVer())) {
+        SyntaxErr("Unsupported version in block beginning: %s   current version: %d.%d\n", block.getHeader(), sig.major,
+                  sig.minor);
+        return false;
+    }
+    block.SkipComments(false);
+    block.GotoBody();
+    return true;
+}
+
+void PreloadLine(ktNameSpace& scope, std::string_view line) {
+    if (Trimmed(line).starts_with("//")) return;
+    const std::optional<Definition> definition = Definition::Parse(line);
+    if (!definition) {
+        SyntaxErr("Missing equals in variable definition: %s   required format: name = expression\n",
+                  KTString(line).Chars());
+    } else if (ktNamedVariable* variable = definition->Define(scope)) {
+        variable->SetPreloaded();
+    } else {
+        SyntaxErr("%s variable name %s\n   in variable definition: %s", WhyRefused(definition->name),
+                  definition->name.Chars(), KTString(line).Chars());
+    }
+}
+
+/// The variable that the line gives to the node that reads it, or null.
+ktNamedVariable* ClaimLine(ktNameSpace& scope, std::string_view line) {
+    const std::optional<Definition> definition = Definition::Parse(line);
+    if (!definition) return nullptr;
+    ktNamedVariable* variable = scope.GetVariable(scope.FindVariable(definition->name, false));
+    if (!variable) return definition->Define(scope);
+    if (!variable->IsPreloaded()) return nullptr;
+    variable->ResetPreloaded();
+    return variable;
+}
+
+/// The value in the simplest type that holds it.
+KTCommandElt ValueElement(const ktNamedVariable* variable) {
+    if (!variable) return {};
+    const std::complex<double> value = variable->GetValue();
+    if (!DoubleIsZero(value.imag())) return MakeCommandElt(value);
+    if (std::abs(value.real()) <= INT_MAX) {
+        const int rounded = ktRoundDoubleToNearestInt(value.real());
+        if (DoublesAreEqual(value.real(), rounded)) return MakeCommandElt(rounded);
+    }
+    return MakeCommandElt(value.real());
+}
+
+}  // namespace
+
+ktVariablesNode::~ktVariablesNode() {
+    if (!IsProjectGoing()) DeleteVariables();
+}
+
+// The list
+
+/// Null for a node without a parent.
+ktNameSpace* ktVariablesNode::Scope() const {
+    return const_cast<ktVariablesNode*>(this)->GetNameSpace();
+}
+
+ktNamedVariable* ktVariablesNode::GetVariable(int position) const {
+    const ktNameSpace* scope = Scope();
+    const bool exists = scope && scope == codesScope_ && position >= 0 && position < GetNumVariables();
+    return exists ? scope->GetVariable(codes_[position]) : nullptr;
+}
+
+ktNamedVariable* ktVariablesNode::GetVariable(const KTString& name) const {
+    return GetVariable(PositionOf(name));
+}
+
+/// -1 unless it is one of this node's.
+int ktVariablesNode::PositionOf(const KTString& name) const {
+    const ktNameSpace* scope = Scope();
+    if (!scope || scope != codesScope_) return -1;
+    const auto found = std::ranges::find(codes_, scope->FindVariable(name, false));
+    return found == codes_.end() ? -1 : static_cast<int>(found - codes_.begin());
+}
+
+void ktVariablesNode::Take(const ktNamedVariable& variable) {
+    if (std::exchange(codesScope_, variable.GetNameSpace()) != variable.GetNameSpace()) codes_.clear();
+    codes_.push_back(variable.GetNameSpaceIndex());
+}
+
+void ktVariablesNode::DeleteVariables() {
+    while (!codes_.empty()) {
+        const ktNamedVariable* variable = GetVariable(GetNumVariables() - 1);
+        codes_.pop_back();
+        delete variable;
+    }
+}
+
+// Changes
+
+/// Any variable that the node's expressions can see.
+ktNamedVariable* ktVariablesNode::FindOrWarn(const KTString& name) const {
+    const ktNameSpace* scope = Scope();
+    ktNamedVariable* variable = scope ? scope->GetVariable(scope->FindVariable(name)) : nullptr;
+    if (!variable) wlprintf("Variable %s not found\n", name.Chars());
+    return variable;
+}
+
+int ktVariablesNode::PositionOrWarn(const KTString& name) const {
+    const int position = PositionOf(name);
+    if (position < 0) wlprintf("Variable %s not in this variables node\n", name.Chars());
+    return position;
+}
+
+ktNamedVariable* ktVariablesNode::OwnOrWarn(const KTString& name) const {
+    ktNamedVariable* variable = GetVariable(name);
+    if (!variable) wlprintf("Variable %s not found in this variables node\n", name.Chars());
+    return variable;
+}
+
+void ktVariablesNode::Announce(int eventId, void* variable) {
+    if (variableEvents_.RaiseEvent(eventId, this, variable)) RaisePropChanged(getEventNode());
+}
+
+void ktVariablesNode::AddVariable(const KTString& name) {
+    ktNameSpace* scope = Scope();
+    ktNamedVariable* variable = scope ? NewVariable(*scope, name) : nullptr;
+    if (!variable) {
+        wlprintf("%s variable name %s\n", WhyRefused(name), name.Chars());
+        return;
+    }
+    Take(*variable);
+    Announce(KTEVT_VARIABLE_ADDED, variable);
+}
+
+void ktVariablesNode::RemoveVariable(const KTString& name) {
+    const KTString keptName = name;  // the argument may be the variable's own
+    ktNamedVariable* variable = FindOrWarn(keptName);
+    if (!variable || !variableEvents_.RaiseEvent(KTEVT_VARIABLE_WILL_REMOVE, this, variable)) return;
+
+    const int position = PositionOrWarn(keptName);
+    if (position < 0) return;
+    const auto address = reinterpret_cast<std::uintptr_t>(variable);
+    codes_.erase(codes_.begin() + position);
+    delete variable;
+    Announce(KTEVT_VARIABLE_REMOVED, reinterpret_cast<void*>(address));
+}
+
+void ktVariablesNode::MoveVariable(const KTString& name, int step, int eventId) {
+    ktNamedVariable* variable = FindOrWarn(name);
+    const int position = variable ? PositionOrWarn(name) : -1;
+    const int neighbour = position + step;
+    if (position < 0 || neighbour < 0 || neighbour >= GetNumVariables()) return;
+    std::swap(codes_[position], codes_[neighbour]);
+    Announce(eventId, variable);
+}
+
+void ktVariablesNode::RenameVariable(const KTString& oldName, const KTString& newName) {
+    ktNamedVariable* variable = OwnOrWarn(oldName);
+    if (!variable) return;
+    if (!newName.Empty() && variable->SetName(newName))
+        Announce(KTEVT_VARIABLE_RENAMED, variable);
+    else
+        wlprintf("%s variable name %s\n", WhyRefused(newName), newName.Chars());
+}
+
+void ktVariablesNode::SetVariable(const KTString& name, const KTString& expression) {
+    ktNamedVariable* variable = OwnOrWarn(name);
+    if (!variable) return;
+    variable->SetValueOrExpression(expression);
+    Announce(KTEVT_VARIABLE_SET, variable);
+}
+
+// Loading and saving
+
+bool ktVariablesNode::PreloadVariables(TextBlock& block) {
+    const BusyCursor busy;
+    ktNameSpace* scope = Scope();
+    if (!scope || !StartReading(block)) return false;
+    while (!block.EOB()) PreloadLine(*scope, block.NextLine());
+    block.EndRead();
+    return true;
+}
+
+bool ktVariablesNode::ReadTB(TextBlock& block) {
+    const BusyCursor busy;
+    ktNameSpace* scope = Scope();
+    if (!scope || !StartReading(block)) return false;
+    DeleteVariables();
+    while (!block.EOB())
+        if (const ktNamedVariable* variable = ClaimLine(*scope, block.NextLine())) Take(*variable);
+    block.EndRead();
+    return true;
+}
+
+bool ktVariablesNode::WriteTB(TextBlock& block) {
+    block.unalloc();  // comments of an earlier text are not carried over
+    block.StartWrite(getTextBlockSignature(), getName());
+    for (int position = 0; position < GetNumVariables(); ++position)
+        if (const ktNamedVariable* variable = GetVariable(position)) block.Append(DefinitionLine(*variable));
+    block.EndWrite();
+    return true;
+}
+
+// Commands. A call with another number of arguments does nothing.
+
+void ktVariablesNode::OnPublish() {
+    ktProjectNode::OnPublish();
+
+    const auto withName = [this](void (ktVariablesNode::*change)(const KTString&)) {
+        return [this, change](KTCommandArgList& call) {
+            if (call.nargs() == 1) (this->*change)(call[1].Text());
+        };
+    };
+    const auto withNameAndText = [this](void (ktVariablesNode::*change)(const KTString&, const KTString&)) {
+        return [this, change](KTCommandArgList& call) {
+            if (call.nargs() == 2) (this->*change)(call[1].Text(), call[2].Text());
+        };
+    };
+    const auto getValue = [this](KTCommandArgList& call) {
+        return ValueElement(call.nargs() == 1 ? GetVariable(call[1].Text()) : nullptr);
+    };
+
+    PublishFunction("addvariable", withName(&ktVariablesNode::AddVariable), "( name ): add the specified variable");
+    PublishFunction("removevariable", withName(&ktVariablesNode::RemoveVariable),
+                    "( name ): remove the specified variable");
+    PublishFunction("renamevariable", withNameAndText(&ktVariablesNode::RenameVariable),
+                    "( oldname, newname ): rename the specified variable");
+    PublishFunction("raisevariable", withName(&ktVariablesNode::RaiseVariable),
+                    "( name ): raise the specified variable");
+    PublishFunction("lowervariable", withName(&ktVariablesNode::LowerVariable),
+                    "( name ): lower the specified variable");
+    PublishFunction("setvariable", withNameAndText(&ktVariablesNode::SetVariable),
+                    "( name, expression ): set the specified variable");
+    PublishFunction("getvariable", getValue, "( name ): get the value of the specified variable");
+}

@@ -1,0 +1,203 @@
+// Reading and writing the children of a node as nested text blocks.
+
+#include <algorithm>
+#include <optional>
+
+#include "common/commands/statementtext.h"
+#include "common/errors/kterror.h"
+#include "common/files/textblock.h"
+#include "ui/application/ktrun.h"
+#include "ui/projects/ktprojman.h"
+#include "ui/projects/ktprojnode.h"
+#include "ui/projects/ktvariablesnode.h"
+#include "ui/projects/nodeclipboard.h"
+
+namespace {
+
+/// Only a run disables the commands; outside one, as in a paste, they could change the tree that is being walked.
+void SpinDuringRun() {
+    if (running) RunSignal::Spin();
+}
+
+enum class StrayLines { expected, reported };
+
+bool SkipToNextLineOrEnd(const FBuff& buffer) {
+    buffer.getcl();
+    return buffer.getPosn() < buffer.getLen();
+}
+
+/// The next block, passing over lines that begin none. Nothing at the buffer's end and for a block without an end.
+std::optional<TextBlock> NextBlock(FBuff& buffer, StrayLines strayLines) {
+    while (SkipToNextLineOrEnd(buffer)) {
+        const unsigned start = buffer.getPosn();
+        if (TextBlock block; block.LoadBlock(buffer)) return block;
+        if (buffer.getPosn() == start) break;
+        if (strayLines == StrayLines::expected) continue;
+
+        const KTString line = Excerpt(Trimmed(buffer.getLastLine()));
+        const bool isOwnEndLine = !SkipToNextLineOrEnd(buffer) && line.Index("end", 0, KTString::ignoreCase) == 0;
+        if (isOwnEndLine) break;
+        SyntaxErr("Expected the beginning of a project node in line:\n   %s\n", line.Chars());
+        strayLines = StrayLines::expected;  // one report for each damaged stretch
+    }
+    return std::nullopt;
+}
+
+/// How the header of a block of variables begins, for each registered type and alias.
+std::vector<std::string> VariablesHeaders(const ktMetaDataTable& types) {
+    std::vector<std::string> headers;
+    for (const auto& type : types.getMetaData()) {
+        if (!type->nodeClass->IsKindOf(ktVariablesNode::getStaticClassInfo())) continue;
+        headers.push_back(std::string("<") + type->sig.type);
+        for (const TBlockSig& alias : type->aliases) headers.push_back(std::string("<") + alias.type);
+    }
+    return headers;
+}
+
+bool MentionsAny(std::string_view text, const std::vector<std::string>& words) {
+    return std::ranges::any_of(words, [&](const std::string& word) { return text.find(word) != text.npos; });
+}
+
+/// The block's text as if it stood at the left margin, so that it does not move further in with each save.
+std::string Unindented(const TextBlock& block) {
+    const std::string_view text = block.Text();
+    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
+    const std::size_t indent = endLine.find_first_not_of(' ');
+
+    std::string result;
+    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find('\n', start), text.size());
+        std::string_view line = text.substr(start, end - start);
+        line.remove_prefix(std::min({indent, line.find_first_not_of(' '), line.size()}));
+        result.append(line).push_back('\n');
+    }
+    return result;
+}
+
+/// False for a text with a stray "begin" or "end" line, which would make the whole file unreadable.
+bool ReadsBackAsOneBlock(const TextBlock& written) {
+    FBuff text = written;
+    text.setPosn(0);
+    const bool isBlock = TextBlock().LoadBlock(text);
+    error.reset();
+    return isBlock && !SkipToNextLineOrEnd(text);
+}
+
+}  // namespace
+
+void ktReportUnknownNodeType(const TextBlock& block) {
+    SyntaxErr(
+        "Unable to load project node \"%s\"\n"
+        "   %s project nodes cannot be loaded by this application\n"
+        "   use the Velmora application that created the project node to load it\n",
+        block.getName(), block.getType());
+}
+
+bool ktHasFailedBeyondSyntax() {
+    return error && error.code != kErrorSyntax;
+}
+
+// Reading
+
+bool ktProjectNode::PreloadVariables(TextBlock& block) {
+    if (ktProjectManager* manager = ktProjectManager::getProjectManager()) {
+        const std::vector<std::string> variablesHeaders = VariablesHeaders(manager->getMetaDataTable());
+        block.GotoBody();
+        while (auto nested = NextBlock(block, StrayLines::expected)) {
+            SpinDuringRun();
+            if (ktHasFailedBeyondSyntax()) break;
+            // A node can be costly to create, and few blocks hold variables.
+            if (!MentionsAny(nested->Text(), variablesHeaders)) continue;
+            if (const auto reader = manager->CreateNodeForTextBlock(ktGetBlockSignature(*nested))) {
+                reader->setParent(this);
+                reader->PreloadVariables(*nested);
+            }
+        }
+    }
+    block.EndRead();
+    return !ktHasFailedBeyondSyntax();
+}
+
+void ktProjectNode::CreateChildNodes(FBuff& buffer) {
+    Error syntaxErrors;
+    while (!ktHasFailedBeyondSyntax()) {
+        if (error) error.transferto(syntaxErrors);
+        std::optional<TextBlock> block = NextBlock(buffer, StrayLines::reported);
+        if (!block) break;
+        if (!ReadChild(*block)) KeepUnreadBlock(*block);
+        SpinDuringRun();
+    }
+    if (!error) error = syntaxErrors;
+}
+
+/// False, with the reason in the warnings window, when the block gives no child.
+bool ktProjectNode::ReadChild(TextBlock& block) {
+    ktProjectManager* manager = ktProjectManager::getProjectManager();
+    const ktMetaData* type = manager ? manager->getMetaDataTable().FindMetaDataByBlockType(block.getType()) : nullptr;
+    const KTString name = block.getName();
+
+    if (type && !CanContainItem(type->sig)) {
+        SyntaxErr("%s nodes cannot contain %s nodes\n", getClassName(), block.getType());
+    } else if (type && !ktIsNodeNameValid(name)) {
+        wlprintf("invalid name %s\n", name.Chars());
+    } else if (type && FindChild(name)) {
+        wlprintf("Item with name \"%s\" already exists in %s\n", name.Chars(), getName().Chars());
+    } else if (auto node = type ? manager->CreateNodeForTextBlock(ktGetBlockSignature(block)) : nullptr) {
+        node->setName(name);
+        ktProjectNode* child = AddNode(std::move(node));
+        if (child && child->ReadTB(block)) return true;
+        // The next save would put what little the node has read in the place of its text.
+        RemoveNode(child, true);
+        SyntaxErr("Failed to load project node \"%s\"\n", name.Chars());
+    } else {
+        ktReportUnknownNodeType(block);
+    }
+    return false;
+}
+
+void ktProjectNode::KeepUnreadBlock(const TextBlock& block) {
+    if (block.Loaded()) unreadBlocks_.push_back({children_.size(), Unindented(block)});
+}
+
+void ktProjectNode::Prepare() {
+    // By position: a child may add or remove others.
+    for (int i = 1; i <= children_.size(); ++i) children_[i]->PrepareAndMark();
+}
+
+void ktProjectNode::PrepareAndMark() {
+    Prepare();
+    prepared_ = true;
+}
+
+// Writing
+
+bool ktProjectNode::WriteChildNodes(FBuff& buffer) {
+    auto unread = unreadBlocks_.cbegin();
+    for (int written = 0; !error; ++written) {
+        for (; unread != unreadBlocks_.cend() && unread->childrenBefore <= written; ++unread)
+            buffer.Append(FBuff(unread->text));
+        if (written >= children_.size()) return true;
+
+        ktProjectNode& child = *children_[written + 1];
+        TextBlock block;
+        if (child.WriteTB(block) && !error && ReadsBackAsOneBlock(block))
+            buffer.Append(block);
+        else
+            error.set("Failed to write project node \"%s\"\n", child.getName().Chars());
+        SpinDuringRun();
+    }
+    return false;
+}
+
+// The side file
+
+void ktProjectNode::ExtractSFiles(FILE* sideFile) {
+    for (ktProjectNode* child : children_) {
+        SpinDuringRun();
+        child->ExtractSFiles(sideFile);
+    }
+}
+
+void ktProjectNode::StoreSFiles(FILE* sideFile) {
+    for (ktProjectNode* child : children_) child->StoreSFiles(sideFile);
+}

@@ -1,0 +1,113 @@
+// The nodes in the command language.
+
+#include "common/commands/ktcommand.h"
+#include "ui/projects/ktprojman.h"
+#include "ui/projects/ktprojnode.h"
+
+namespace {
+
+constinit const KTCommandBase* commandObject = nullptr;
+constinit ktProjectNode::ViewFinder viewFinder = nullptr;
+
+KTString ChildBlockTypes(const ktProjectNode& parent) {
+    KTString names;
+    if (const ktProjectManager* manager = ktProjectManager::getProjectManager()) {
+        for (const ktMetaData* type : manager->getMetaDataTable().FindChildTypes(parent.getClassInfo()))
+            names.Append(names.Empty() ? "" : ",").Append(type->sig.type);
+    }
+    return names;
+}
+
+ktProjectNode* FindNodeOrFail(const ktProjectNode& start, const KTString& path) {
+    ktProjectNode* node = start.FindNode(path);
+    if (!node && !error) error.set("could not find node \"%s\"\n", Excerpt(path).Chars());
+    return node;
+}
+
+KTObject* FindViewOrFail(ktProjectNode& node) {
+    KTObject* view = viewFinder ? viewFinder(node) : nullptr;
+    if (!view) error.set("unable to find or create view!\n");
+    return view;
+}
+
+}  // namespace
+
+void ktProjectNode::setCommandObject(const KTCommandBase* interpreter) {
+    commandObject = interpreter;
+}
+
+void ktProjectNode::setViewFinder(ViewFinder finder) {
+    viewFinder = finder;
+}
+
+KTString getCommandName(const ktProjectNode* node) {
+    if (!node) return "";
+    if (node == ktProjectManager::getProjectManager()) return "app";
+    if (commandObject) {
+        if (KTString variable = commandObject->getGVARCommandName(node); !variable.Empty()) return variable;
+    }
+    const ktProjectNode* parent = node->getParent();
+    if (!parent) return "";
+
+    const int position = IndexInList(parent->getNodes(), node);
+    if (position < 0) {
+        CodeError("ktCommandObject::getCommandName", __FILE__, __LINE__);
+        return "";
+    }
+    return getCommandName(parent) + ktFormat(".subnodes[%d]", position);
+}
+
+void ktProjectNode::PublishTreeCommands(const char* addSubnodeArguments, const char* getParentDescription) {
+    PublishList("subnodes", children_, "subnodes");
+    PublishFunction(
+        "numsubnodes", [this] { return children_.size(); }, "(): get number of subnodes");
+    if (IsAskedFor("addsubnode")) {
+        PublishFunction(
+            "addsubnode", &ktProjectNode::AddSubnode,
+            ktFormat("%s: add a new subnode; blocktype=%s", addSubnodeArguments, ChildBlockTypes(*this).Chars()));
+    }
+    PublishFunction(
+        "paste",
+        [this](const KTString& newName) {
+            if (CanEnPaste()) Paste(newName);
+        },
+        "( newname ): paste subnode from the clipboard");
+    PublishFunction(
+        "findnode", [this](const KTString& path) { return FindNodeOrFail(*this, path); }, "( path ): find subnode");
+    PublishFunction("getparent", &ktProjectNode::getParent, getParentDescription);
+}
+
+void ktProjectNode::OnPublish() {
+    PublishTreeCommands("( blocktype, newname )", "(): get the parent node");
+    PublishFunction(
+        "nodename", [this] { return getName(); }, "(): get name of the node");
+    PublishFunction(
+        "delete",
+        [this] {
+            if (!IsLocked() && CanEnCut()) Delete();
+        },
+        "(): delete the node");
+    PublishFunction(
+        "cut",
+        [this] {
+            if (!IsLocked() && CanEnCut()) Cut();
+        },
+        "(): cut the node to the clipboard");
+    PublishFunction(
+        "copy",
+        [this] {
+            if (CanEnCopy()) Copy();
+        },
+        "(): copy the node to the clipboard");
+    PublishFunction(
+        "rename",
+        [this](const KTString& newName) {
+            if (!IsLocked()) Rename(newName);
+        },
+        "( newname ): rename the node");
+    PublishFunction(
+        "updateviews", [this] { RefreshView(true); }, "(): update all views of the node");
+    PublishFunction(
+        "findorcreateview", [this] { return FindViewOrFail(*this); }, "(): find or create a view of the node");
+    KTObject::OnPublish();
+}
