@@ -17,6 +17,7 @@
 
 #include "ui/application/ktappbase.h"
 #include "ui/application/messagelines.h"
+#include "ui/mainwindow/commandids.h"
 #include "ui/toolkit/resources.h"
 
 class KtCommandInputCtrl;
@@ -86,11 +87,7 @@ struct ktCommandWindowStyle {
 /// LoadStaticResources.
 class ktApp : public wxApp, public ktAppBase {
 public:
-    static constexpr int kWarningsListId = 1053;
-    static constexpr int kMessagesListId = 1054;
-    static constexpr int kFirstRecentFileId = 2060;
-    static constexpr int kMaxRecentFiles = 11;
-    static constexpr int kLastRecentFileId = kFirstRecentFileId + kMaxRecentFiles - 1;
+    static constexpr int kMaxRecentFiles = kIdLastRecentProject - kIdFirstRecentProject + 1;
     static constexpr int kLowestCPUPriority = 1;
     static constexpr int kHighestCPUPriority = 5;
 
@@ -205,8 +202,8 @@ public:
     void PrintWarning(const KTString& text);
     /// Between true and false, which nest, the warnings come to the front only at idle time.
     void DeferWarnings(bool defer) { warningDeferrals_ += defer ? 1 : -1; }
-    void ShowMessages() { SelectNotebookPage(kMessagesListId); }
-    void ShowWarnings() { SelectNotebookPage(kWarningsListId); }
+    void ShowMessages() { SelectNotebookPage(kIdMessagesList); }
+    void ShowWarnings() { SelectNotebookPage(kIdWarningsList); }
     void ClearWarnings();
     void OnIdle(wxIdleEvent& event);
 

@@ -93,6 +93,22 @@ void RunSignal::SpinNow() {
     nextSpin_ = Clock::now() + kUpdateInterval;
 }
 
+BatchSignal::BatchSignal() : nextSpin_(std::chrono::steady_clock::now() + kUpdateInterval) {}
+
+BatchSignal::~BatchSignal() {
+    if (shown_ && running == 0 && display) display->OnRunEnded(false);
+}
+
+void BatchSignal::Spin() {
+    if (!display || std::chrono::steady_clock::now() < nextSpin_) return;
+    shown_ = true;
+    ++running;
+    display->OnRunTick();
+    ktPeekMessage();
+    --running;
+    nextSpin_ = std::chrono::steady_clock::now() + kUpdateInterval;
+}
+
 void ktPeekEnable(bool enable) {
     pumping = enable;
 }

@@ -62,6 +62,23 @@ private:
     bool countedByStart_ = false;
 };
 
+/// Keeps the window alive between the steps of a long batch, such as a command file. To the window the batch looks
+/// like a calculation, which the user can stop; to its own steps it does not, so they may do all that a typed line may.
+class BatchSignal {
+public:
+    BatchSignal();
+    ~BatchSignal();
+    BatchSignal(const BatchSignal&) = delete;
+    BatchSignal& operator=(const BatchSignal&) = delete;
+
+    /// To be called between two steps.
+    void Spin();
+
+private:
+    std::chrono::steady_clock::time_point nextSpin_;
+    bool shown_ = false;
+};
+
 /// Switches the processing of window messages by Spin, Progress and ktPeekMessage.
 void ktPeekEnable(bool enable);
 /// Processes the pending window messages.

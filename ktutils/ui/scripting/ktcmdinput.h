@@ -8,6 +8,11 @@
 
 #include "ui/scripting/inputprocessor.h"
 
+struct ktCommandWindowStyle;
+
+/// Gives a multi-line text control, and the text it has, the font and the colours.
+void ktApplyCommandWindowStyle(wxTextCtrl& control, const ktCommandWindowStyle& style);
+
 /// The command window: a console whose output scrolls away above the input, which follows a prompt.
 /// Enter runs the input, Ctrl+Enter continues it on a new line, Ctrl+Up and Ctrl+Down recall earlier lines, Tab
 /// completes a name and Escape empties the input.
@@ -56,16 +61,16 @@ protected:
     PositionInfo GetPositionInfo() const;
 
 private:
-    long InputStart() const { return XYToPosition(0, promptLine_); }
-    long PromptEnd() const { return InputStart() + static_cast<long>(prompt_.length()); }
-    void ShowOutput(wxString lines);
-    void FinishInputArea();
+    long PromptEnd() const;
+    void ShowOutput(wxString text);
+    void OnOutputTimer(wxTimerEvent& event);
+    void OnPaste(wxClipboardTextEvent& event);
+    void MoveCaretToPromptEnd(bool select);
 
     /// Each is true when it has dealt with the key.
     bool HandleKey(const wxKeyEvent& event);
     bool OnEnterKey(bool continueLine);
-    bool OnHomeKey(bool select);
-    bool OnLeftKey(bool byWord);
+    bool OnLeftKey(const wxKeyEvent& event);
     bool OnDownKey();
 
     void RunInput();
@@ -74,7 +79,7 @@ private:
     void CompleteWord();
 
     wxString prompt_;
-    long promptLine_ = 0;
+    long promptStart_ = 0;
     std::unique_ptr<KtTerminalInputProcessor> processor_;
     std::deque<wxString> history_;  ///< oldest first
     int historyPosition_ = 0;

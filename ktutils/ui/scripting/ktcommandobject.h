@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <chrono>
 #include <vector>
 
 #include "common/commands/ktcommandbase.h"
@@ -45,7 +45,8 @@ public:
     /// The reply: "RETVAL:" and the output of each statement that has one, "ERROR:" and the reason for each that
     /// fails. It is valid until the next such call.
     const char* ExecuteFromRemote(const char* text);
-    SourceMode getSourceMode() const { return batch_.mode; }
+    /// Where the running statement comes from. One that a published function runs by itself is direct.
+    SourceMode getSourceMode() const { return getExecuteDepth() == batch_.depth ? batch_.mode : kDirect; }
 
     /// Runs a command file or, with the suffix "py", a Python script, in the file's folder. Errors stay pending.
     void Runfromfile(const char* path);
@@ -63,12 +64,15 @@ public:
     bool IsConnectionInitialised() const;
     /// A client is being served.
     bool IsConnectionActive() const;
-    /// Answers the lines that wait at the command server, unless a statement or a calculation is running.
-    void PeekMsg();
+    /// Answers the lines that wait at the command server, unless a statement or a calculation is running. A client
+    /// that keeps talking is served for some milliseconds at a time. True when a line was answered.
+    bool PeekMsg();
 
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
+    /// A remote client waits for the running statement: nobody may be there to answer a question.
+    bool IsClientWaiting() const { return batch_.mode == kRemote; }
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
@@ -84,13 +88,15 @@ private:
     bool OnStatementFailed();
     void OnStatementOutput(const char* output);
     void WriteToLog(LogFile& log, const char* path, std::string_view text);
+    void CloseLogs();
 
-    bool ServeLine(int waitMicroseconds);
+    bool ServeLine(std::chrono::microseconds patience);
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
     void RunPythonFile(const KTString& path);
     void RunPythonText(const FBuff& text, const KTString& parameters);
     bool DropClientForScript();
+    void StartServerForScript();
     void RunInterpreter(const std::vector<KTString>& arguments);
     void ExecuteRemoteScript(ChildProcess& interpreter);
     void DeleteTemporaryScript();
@@ -101,5 +107,4 @@ private:
     LogFile commandLog_;
     LogFile outputLog_;
     KTString temporaryScript_;
-    bool serving_ = false;
 };

@@ -9,14 +9,17 @@
 /// While off, echoes and results do not reach the command window; the log files still get them.
 void ktEnableCommandWindowOutput(bool on);
 
-/// Lets a command object look at the command server.
+/// Lets a command object look at the command server: ten times a second, and briskly while a client talks.
 class CommandTimer : public wxTimer {
 public:
     explicit CommandTimer(ktCommandObject& commandObject) : commandObject_(commandObject) {}
-    void Notify() override { commandObject_.PeekMsg(); }
+
+    bool StartPolling();
+    void Notify() override;
 
 private:
     ktCommandObject& commandObject_;
+    std::chrono::steady_clock::time_point briskUntil_;
 };
 
 /// The command object of a program with windows: it echoes to the command window, asks the user what the options say

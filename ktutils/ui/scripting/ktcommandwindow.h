@@ -13,7 +13,7 @@ public:
 
 private:
     void ChooseFont();
-    void ChooseBackground();
+    void ChooseColour(wxColour& colour);
     void UpdatePreview();
 
     ktCommandWindowStyle style_;

@@ -50,12 +50,18 @@ struct Target {
 void KTCommandBase::Execute(const char* text) {
     // A copy, since a statement may free the caller's text.
     const KTString lines = text;
+    ++executeDepth_;
+    if (ExecuteLines(lines)) OnParseCommand("", "", kAfterText);
+    --executeDepth_;
+}
+
+bool KTCommandBase::ExecuteLines(std::string_view lines) {
     for (std::string_view remaining = lines; !remaining.empty();) {
         const auto lineEnd = std::ranges::find_if(remaining, [](char c) { return c == '\n' || c == '\r'; });
-        if (!ExecuteLine({remaining.begin(), lineEnd})) return;
+        if (!ExecuteLine({remaining.begin(), lineEnd})) return false;
         remaining = {lineEnd == remaining.end() ? lineEnd : lineEnd + 1, remaining.end()};
     }
-    OnParseCommand("", "", kAfterText);
+    return true;
 }
 
 bool KTCommandBase::ExecuteLine(std::string_view line) {

@@ -34,6 +34,8 @@ public:
 
     /// Runs statements, separated by ";" or line ends. A statement may call Execute again.
     void Execute(const char* text);
+    /// How many calls of Execute are in progress.
+    int getExecuteDepth() const { return executeDepth_; }
 
     /// The element at a path that starts with a global variable or a top-level object.
     /// When there is none, the result is empty and `error` says why.
@@ -49,6 +51,7 @@ public:
 private:
     friend class KTObject;
 
+    bool ExecuteLines(std::string_view lines);
     bool ExecuteLine(std::string_view line);
     bool AnnounceAndRun(const KTString& statement, const KTString& comment);
     KTString ParseCommand(const KTString& statement, const KTString& comment);
@@ -77,4 +80,5 @@ private:
 
     std::unordered_map<KTString, GvarElt> gvars_;
     std::unordered_map<const KTObject*, Names> namesOfObject_;
+    int executeDepth_ = 0;
 };

@@ -100,6 +100,10 @@ void Server::Close() {
     client_ = {};
 }
 
+bool Server::IsPortAvailable(int port) {
+    return Bind(Socket::Create(), port);
+}
+
 const char* Server::localhost() {
     if (!isInitialised()) return nullptr;
     std::array<char, HOST_NAME_MAX + 1> name{};
@@ -143,6 +147,7 @@ bool Server::AcceptClient(Socket::Timeout timeout) {
         return false;
     }
     client_ = FramedConnection(std::move(socket));
+    ++clientCount_;
     std::clog << "client connected: " << local << " -> " << peer << std::endl;
     return true;
 }

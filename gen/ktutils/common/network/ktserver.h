@@ -13,9 +13,15 @@ public:
     /// Starts, or starts again, on the port (0: any free one). False when the port cannot be had.
     bool Init(int port);
     void Close();
+    /// Ends the connection to the client; the server listens on.
+    void DropClient() { client_ = {}; }
+    /// Whether Init would get the port now. Reports nothing.
+    static bool IsPortAvailable(int port);
 
     bool isInitialised() const { return listener_.IsOpen(); }
     bool isConnected() const { return client_.GetSocket().IsOpen(); }
+    /// The number of clients accepted so far: it tells one client from the next.
+    int clientCount() const { return clientCount_; }
     /// Null and 0 while the server is not started.
     const char* localhost();
     int localport() const;
@@ -39,6 +45,7 @@ private:
 
     Socket listener_;
     FramedConnection client_;
+    int clientCount_ = 0;
     std::string request_;
     std::string hostName_;
     SocketWaitCallback whileWaiting_;

@@ -1,0 +1,53 @@
+// The application's lists of messages and warnings.
+
+#include <wx/listbox.h>
+#include <wx/notebook.h>
+
+#include <utility>
+
+#include "common/errors/kterror.h"
+#include "ui/application/ktapp.h"
+#include "ui/application/runcontrol.h"
+
+void printLineHookGUI(int channel, const char* text) {
+    ktApp* app = ktApp::getInstance();
+    if (!app) return;
+    if (channel == kMessageChannel)
+        app->PrintMessage(text);
+    else
+        app->PrintWarning(text);
+}
+
+void ktApp::PrintMsg(const KTString& text, bool warning) {
+    if (wxListBox* list = warning ? getWarningsListBox() : getMessagesListBox())
+        (warning ? warningLines_ : messageLines_).Print(*list, text);
+}
+
+void ktApp::PrintWarning(const KTString& text) {
+    PrintMsg(text, true);
+    if (warningDeferrals_ > 0)
+        warningsPending_ = true;
+    else
+        ShowWarnings();
+    if (ktWarnSignal* signal = getWarnSignal()) signal->ShowWarnSignal();
+}
+
+void ktApp::ClearWarnings() {
+    if (wxListBox* list = getWarningsListBox()) list->Clear();
+    if (ktWarnSignal* signal = getWarnSignal()) signal->HideWarnSignal();
+}
+
+void ktApp::OnIdle(wxIdleEvent& event) {
+    if (std::exchange(warningsPending_, false)) ShowWarnings();
+    event.Skip();
+}
+
+void ktApp::SelectNotebookPage(int id) {
+    wxNotebook* notebook = windows_.notebook;
+    if (!notebook) return;
+    for (int page = static_cast<int>(notebook->GetPageCount()) - 1; page >= 0; --page) {
+        if (notebook->GetPage(page)->GetId() != id) continue;
+        if (notebook->GetSelection() != page) notebook->SetSelection(page);
+        return;
+    }
+}

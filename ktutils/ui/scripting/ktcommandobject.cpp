@@ -1,0 +1,182 @@
+// Statements with their echoes, logs and replies. Files and scripts are run in scriptrunning.cpp.
+
+#include "ui/scripting/ktcommandobject.h"
+
+#include <iostream>
+#include <utility>
+
+#include "common/errors/kterror.h"
+#include "common/network/ktserver.h"
+#include "ui/application/ktrun.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::string_view kApplicationName = "app";
+constexpr char kIndent[] = "    ";
+
+/// A client's next line comes microseconds after a reply: worth waiting for.
+constexpr auto kPatienceAfterReply = 2ms;
+/// How long a client may keep the window waiting.
+constexpr auto kServingTurn = 25ms;
+
+constinit bool echoStatements = true;
+
+KTString Indented(const char* text) {
+    KTString indented = text;
+    indented.GSub('\n', KTString('\n') + kIndent);
+    return kIndent + indented;
+}
+
+/// The comment "// \nocr" lets the next output continue the line.
+std::string_view OutputForLog(std::string_view output) {
+    const std::size_t comment = output.find("//");
+    const bool continued = comment != std::string_view::npos && Trimmed(output.substr(comment + 2)) == "\\nocr";
+    return continued ? output.substr(0, comment) : output;
+}
+
+}  // namespace
+
+ktCommandObject::ktCommandObject(KTObject* application) : application_(application) {}
+
+ktCommandObject::~ktCommandObject() {
+    commandServer.Close();
+    DeleteTemporaryScript();
+}
+
+KTObject* ktCommandObject::FindInApp(const char* name) {
+    return TextView(name) == kApplicationName ? application_ : nullptr;
+}
+
+bool ktCommandObject::IsKeyword(const char* name) {
+    return TextView(name) == kApplicationName;
+}
+
+bool ktCommandObject::EnableEcho(bool on) {
+    return std::exchange(echoStatements, on);
+}
+
+// Batches
+
+void ktCommandObject::ExecuteFromCommandLine(const char* text) {
+    ExecuteBatch(kCommandLine, text);
+}
+
+const char* ktCommandObject::ExecuteFromRemote(const char* text) {
+    KTString reply = ExecuteBatch(kRemote, text);
+    lastReply_ = reply.Empty() ? KTString("RETVAL:\n") : std::move(reply);
+    return lastReply_;
+}
+
+/// Returns the reply that the statements built.
+KTString ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
+    BatchSignal signal;
+    Batch outer = std::exchange(batch_, {.mode = mode, .reply = "", .signal = &signal, .depth = getExecuteDepth() + 1});
+    CloseLogs();
+    Execute(text);
+    CloseLogs();
+    return std::exchange(batch_, std::move(outer)).reply;
+}
+
+bool ktCommandObject::OnParseCommand(const char* statement, const char* output, int phase) {
+    if (phase == kBeforeStatement) return OnBeforeStatement(statement);
+    if (phase != kAfterStatement) return true;
+    if (error) return OnStatementFailed();
+    if (*output) OnStatementOutput(output);
+    return true;
+}
+
+bool ktCommandObject::OnBeforeStatement(const char* statement) {
+    if (getSourceMode() != kDirect) {
+        batch_.signal->Spin();
+        if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return false;
+    }
+    if (echoStatements) WriteToOutput(statement);
+    if (*commandLogFile) WriteToLog(commandLog_, commandLogFile, KTString(statement) + '\n');
+    return true;
+}
+
+/// True when the batch goes on.
+bool ktCommandObject::OnStatementFailed() {
+    const SourceMode mode = getSourceMode();
+    if (mode == kDirect) return !stopOnError;
+
+    const KTString reason = error.chars();
+    WriteToOutput(Indented(reason));
+    WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
+    if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
+
+    if (mode == kCommandLine && pauseOnError) error.display();
+    error.reset();
+    return mode == kRemote || !stopOnError;
+}
+
+void ktCommandObject::OnStatementOutput(const char* output) {
+    WriteToOutput(Indented(output));
+    if (getSourceMode() == kRemote) batch_.reply.Append("RETVAL:").Append(output);
+    WriteToLog(outputLog_, outputLogFile, OutputForLog(output));
+}
+
+// Echoes and logs
+
+void ktCommandObject::Record(const char* statement) {
+    WriteToOutput(">");
+    WriteToOutput(statement);
+    WriteToOutput("\n");
+    WriteToLog(commandLog_, commandLogFile, KTString(statement) + ";\n");
+}
+
+void ktCommandObject::WriteToOutput(const char* text) {
+    std::cout << text << std::endl;
+}
+
+/// A log stays open only during a batch, so that the user may move or delete it at any other time.
+void ktCommandObject::WriteToLog(LogFile& log, const char* path, std::string_view text) {
+    if (*path) log.Append(path, text);
+    if (batch_.mode == kDirect) log.Close();
+}
+
+void ktCommandObject::CloseLogs() {
+    commandLog_.Close();
+    outputLog_.Close();
+}
+
+// The command server
+
+void ktCommandObject::InitConnection(int port) {
+    CloseConnection();
+    commandServer.Init(port);
+}
+
+void ktCommandObject::CloseConnection() {
+    commandServer.Close();
+}
+
+bool ktCommandObject::IsConnectionInitialised() const {
+    return commandServer.isInitialised();
+}
+
+bool ktCommandObject::IsConnectionActive() const {
+    return commandServer.isConnected();
+}
+
+bool ktCommandObject::PeekMsg() {
+    if (running > 0 || getExecuteDepth() > 0) return false;
+    const ErrorSetAside usersError;
+    const auto turnEnd = std::chrono::steady_clock::now() + kServingTurn;
+    if (!ServeLine(0us)) return false;
+    while (std::chrono::steady_clock::now() < turnEnd && ServeLine(kPatienceAfterReply)) continue;
+    return true;
+}
+
+/// False when no line came in that time.
+bool ktCommandObject::ServeLine(std::chrono::microseconds patience) {
+    const char* line = commandServer.getMessage(0, static_cast<int>(patience.count()));
+    if (!line) return false;
+    // The line may run a script, which takes its client's place.
+    const int client = commandServer.clientCount();
+    const char* reply = ExecuteFromRemote(line);
+    if (commandServer.clientCount() == client) commandServer.sendMessage(reply);
+    return true;
+}

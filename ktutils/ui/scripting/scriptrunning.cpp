@@ -1,0 +1,166 @@
+// The part of the command object that runs command files and Python scripts.
+
+#include <wx/cmdline.h>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "common/errors/kterror.h"
+#include "common/files/fbuff.h"
+#include "common/files/runcommand.h"
+#include "common/network/ktserver.h"
+#include "ui/application/ktrun.h"
+#include "ui/scripting/ktcommandobject.h"
+#include "ui/toolkit/wxtext.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The port that the scripts of script nodes expect. Only a privileged process gets it.
+constexpr int kScriptNodePort = 101;
+/// How long a silent script is waited for before the window gets its turn.
+constexpr auto kScriptPatience = 10ms;
+
+/// Makes a folder the working folder for a scope.
+class WorkingFolderScope {
+public:
+    explicit WorkingFolderScope(const KTString& folder) { sSetCWD(folder); }
+    ~WorkingFolderScope() { sSetCWD(before_); }
+    WorkingFolderScope(const WorkingFolderScope&) = delete;
+    WorkingFolderScope& operator=(const WorkingFolderScope&) = delete;
+
+private:
+    KTString before_ = sGetCWD();
+};
+
+void ReportUnreadableScript(const KTString& path) {
+    error.set("could not open file:\n%s\n", path.Chars());
+}
+
+void ReportFailedInterpreter() {
+    error.set("unable to run python script\n");
+}
+
+void AnnounceScript() {
+    lprintf("EXECUTING PYTHON SCRIPT...\n");
+}
+
+std::unique_ptr<ChildProcess> StartPython(const std::vector<KTString>& arguments) {
+    for (const char* program : {"python", "python3"})
+        if (auto interpreter = ktRunCommand(program, arguments)) return interpreter;
+    return nullptr;
+}
+
+}  // namespace
+
+void ktCommandObject::Runfromfile(const char* path) {
+    if (TextView(path).empty()) return;
+    const KTString fullPath = sFullPath(sNativePath(path));
+    if (!MayRunCommandLog(fullPath)) return;
+
+    const WorkingFolderScope inFolderOfFile(sPathOnly(fullPath));
+    if (sSuffix(fullPath) == "py")
+        RunPythonFile(fullPath);
+    else
+        RunCommandFile(fullPath);
+}
+
+void ktCommandObject::RunScript(int language, const FBuff& text, const KTString& parameters) {
+    switch (language) {
+        case kCommands: return ExecuteFromCommandLine(KTString(text.Text()));
+        case kPython: return RunPythonText(text, parameters);
+        default: return error.set("unknown language type\n");
+    }
+}
+
+/// True also when the file is not the command log.
+bool ktCommandObject::MayRunCommandLog(const KTString& path) const {
+    std::error_code missing;
+    if (!std::filesystem::equivalent(sNativePath(commandLogFile).Str(), path.Str(), missing)) return true;
+    return ktWarnfn(kAskYesNo, "batch file is also the COMMAND log file\nthis will be overwitten. Continue?");
+}
+
+void ktCommandObject::RunCommandFile(const KTString& path) {
+    if (const std::optional<std::string> text = ReadTextFile(path)) ExecuteFromCommandLine(text->c_str());
+}
+
+void ktCommandObject::RunPythonFile(const KTString& path) {
+    if (!ktFileExists(path)) return ReportUnreadableScript(path);
+    if (IsConnectionActive() && !DropClientForScript()) return;
+    RunInterpreter({path});
+}
+
+void ktCommandObject::RunPythonText(const FBuff& text, const KTString& parameters) {
+    DeleteTemporaryScript();
+    temporaryScript_ = ktGetTempFileName("");
+    if (!temporaryScript_.Empty()) text.SaveFile(temporaryScript_);
+    if (error || temporaryScript_.Empty()) return ReportUnreadableScript(temporaryScript_);
+
+    if (IsConnectionActive()) {
+        if (!DropClientForScript()) return;
+    } else if (!IsConnectionInitialised()) {
+        StartServerForScript();
+    }
+
+    std::vector<KTString> arguments{temporaryScript_};
+    for (const wxString& word : wxCmdLineParser::ConvertStringToArgs(ToWx(Trimmed(parameters)), wxCMD_LINE_SPLIT_DOS))
+        arguments.emplace_back(FromWx(word));
+    RunInterpreter(arguments);
+}
+
+/// False when the user wants the client kept.
+bool ktCommandObject::DropClientForScript() {
+    if (!ktWarnfn(kAskOkCancel,
+                  "there is currently another program talking to the application\n"
+                  "if you continue you will disconnect them\n"))
+        return false;
+    AnnounceScript();
+    InitConnection(commandServer.localport());
+    return true;
+}
+
+void ktCommandObject::StartServerForScript() {
+    AnnounceScript();
+    InitConnection(Server::IsPortAvailable(kScriptNodePort) ? kScriptNodePort : kDefaultPort);
+}
+
+void ktCommandObject::RunInterpreter(const std::vector<KTString>& arguments) {
+    if (error) return;
+    if (!IsConnectionInitialised()) return error.set("Script server not running");
+
+    const std::unique_ptr<ChildProcess> interpreter = StartPython(arguments);
+    if (!interpreter) {
+        ReportFailedInterpreter();
+        return error.set("make sure the python executable is in your path\n");
+    }
+
+    // Where runs are not counted, nothing would keep the window alive: the script is then left to PeekMsg.
+    const RunSignal run;
+    if (running > 0) ExecuteRemoteScript(*interpreter);
+}
+
+/// Serves the script until it disconnects, dies without having connected, or the user stops it.
+void ktCommandObject::ExecuteRemoteScript(ChildProcess& interpreter) {
+    const int clientsBefore = commandServer.clientCount();
+    const auto hasConnected = [clientsBefore] { return commandServer.clientCount() != clientsBefore; };
+
+    while (!error && (IsConnectionActive() || !hasConnected())) {
+        // Asked first: an interpreter may connect and end between two looks.
+        const bool ended = !hasConnected() && !interpreter.IsRunning();
+        if (!ServeLine(kScriptPatience)) ktPeekMessage();
+        if (ended && !hasConnected()) return ReportFailedInterpreter();
+        RunSignal::Spin();
+    }
+
+    // Else PeekMsg would go on serving the script that the user has just stopped.
+    if (error.code == kErrorUserAbort) {
+        interpreter.Terminate();
+        commandServer.DropClient();
+    }
+}
+
+void ktCommandObject::DeleteTemporaryScript() {
+    if (!temporaryScript_.Empty()) std::remove(temporaryScript_);
+    temporaryScript_ = "";
+}
