@@ -1,0 +1,280 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <set>
+
+#include "projecttree.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+using Opening = ProjectTree;
+
+constexpr char kPartialLoad[] = "Parts of the project could not be loaded due to syntax errors.";
+
+/// No file can grow beyond the size while this lives.
+class DiskSpace {
+public:
+    explicit DiskSpace(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit{bytes, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~DiskSpace() {
+        setrlimit(RLIMIT_FSIZE, &before_);
+        std::signal(SIGXFSZ, handler_);
+    }
+
+private:
+    sighandler_t handler_;
+    rlimit before_;
+};
+
+/// The project P(a(b)) has been saved with results, and changed since.
+class Saving : public ProjectTree {
+protected:
+    Saving() {
+        Open(DesignBlock(PartBlock("a", "text\n" + PartBlock("b"))));
+        B().setResults("old results");
+        Saved();
+        oldFile = folder.Read("p.prj");
+        oldSideFile = folder.Read("p_prj.sta");
+        B().line = "changed";
+        B().setResults("new results");
+        SetRootProjectDirty(&B(), true);
+        lines.messages.clear();
+    }
+
+    Part& B() { return At<Part>("P/a/b"); }
+
+    void ExpectOldFiles() {
+        EXPECT_EQ(folder.Read("p.prj"), oldFile);
+        EXPECT_EQ(folder.Read("p_prj.sta"), oldSideFile);
+    }
+
+    void ExpectFailedSave(const std::string& failure, const std::string& reason) {
+        EXPECT_THAT(failure, testing::AllOf(HasSubstr(reason), HasSubstr("unable to save file")));
+        ExpectOldFiles();
+        EXPECT_TRUE(At<ktProject>("P").getDirty());
+        EXPECT_EQ(lines.messages, "");
+        std::set<std::string> files;
+        for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+            files.insert(entry.path().filename());
+        EXPECT_THAT(files, testing::ElementsAre("cache", "p.prj", "p_prj.sta"));
+    }
+
+    static constexpr char kSave[] = "app.subnodes[1].savetofile()";
+    std::string oldFile, oldSideFile;
+};
+
+TEST_F(Saving, WritesTheInformationBlockAndTheProject) {
+    ktProgTitle = "Trelion";
+    ktApplicationInfo = "1.2 beta 77";
+    EXPECT_EQ(Saved(), DesignBlock(PartBlock("a", "text\n" + PartBlock("b", "changed\n"))));
+    EXPECT_THAT(
+        folder.Read("p.prj"),
+        testing::ContainsRegex("^begin <ktApplicationInfo\\(1\\.1\\)>\n"
+                               "  Trelion 1.2 beta // applicationname applicationversion\n"
+                               "  [0-9]+\\.[0-9]+ \\(64 bit\\) [0-9.]+ // windowsversion RAM_in_MB \n"
+                               "  [0-9]{2}/[0-9]{2}/[0-9]{4} [0-9]+:[0-9]{2}:[0-9]{2} // savedate[^\n]*\nend\n"));
+    EXPECT_EQ(lines.messages, "p.prj saved\n");
+    EXPECT_FALSE(At("P").CanEnSave());
+}
+
+TEST_F(Saving, ResultsComeBackEvenAfterSyntaxErrors) {
+    B().line = "faulty";
+    Saved();
+    manager.ProjectCloseAll();
+    ASSERT_TRUE(manager.ProjectOpen(folder.File("p.prj")));
+    TakeError();
+    EXPECT_EQ(B().Results(), "new results");
+}
+
+TEST_F(Saving, AProjectWithoutResultsLeavesNoSideFile) {
+    B().Delete();
+    Saved();
+    EXPECT_FALSE(std::filesystem::exists(folder.File("p_prj.sta")));
+}
+
+TEST_F(Saving, ANodeThatCannotBeWrittenFailsTheWholeSave) {
+    B().canWrite = false;
+    ExpectFailedSave(FailureOf(kSave), "Failed to write project node \"b\"");
+}
+
+TEST_F(Saving, ATextThatWouldNotReadBackFailsTheWholeSave) {
+    for (const char* line : {"end", "begin here"}) {
+        B().line = line;
+        ExpectFailedSave(FailureOf(kSave), "Failed to write project node \"b\"");
+    }
+}
+
+TEST_F(Saving, AFullDiskLeavesBothOldFiles) {
+    const std::string tooMuch(100'000, 'x');
+    const auto saveWithLittleSpace = [&] {
+        const DiskSpace space(tooMuch.size() / 2);
+        return FailureOf(kSave);
+    };
+    B().line = tooMuch;
+    ExpectFailedSave(saveWithLittleSpace(), "Failed to write file");
+
+    B().line = "changed";
+    B().setResults(tooMuch);
+    ExpectFailedSave(saveWithLittleSpace(), "Failed to write");
+}
+
+TEST_F(Saving, AProcessKilledHalfWayLeavesBothOldFiles) {
+    B().afterStoring = [] { std::raise(SIGKILL); };
+    EXPECT_EXIT(Do(kSave), testing::KilledBySignal(SIGKILL), "");
+    ExpectOldFiles();
+}
+
+TEST_F(Saving, AMissingFolderKeepsTheFileName) {
+    const std::string elsewhere = InsertCtlChars(folder.File("missing/p.prj")).Str();
+    ExpectFailedSave(FailureOf("app.subnodes[1].savetofile(" + elsewhere + ")"), "missing/p.prj");
+    EXPECT_EQ(At<ktProject>("P").getFilename(), folder.File("p.prj"));
+}
+
+TEST_F(Saving, ASideFileThatCannotBeOpenedStillLetsTheProjectBeSaved) {
+    std::filesystem::remove(folder.File("p_prj.sta"));
+    std::filesystem::create_directory(folder.File("p_prj.sta"));
+    EXPECT_THAT(Saved(), HasSubstr("changed"));
+    EXPECT_THAT(lines.warnings, HasSubstr("failed to save statefile"));
+    EXPECT_TRUE(At<ktProject>("P").getDirty());
+}
+
+TEST_F(Saving, ADamagedSideFileDoesNotKeepTheProjectShut) {
+    for (std::size_t length = 1; length < oldSideFile.size(); ++length) {
+        manager.ProjectCloseAll();
+        lines.warnings.clear();
+        folder.Write("p_prj.sta", oldSideFile.substr(0, length));
+        ASSERT_TRUE(manager.ProjectOpen(folder.File("p.prj"))) << length;
+        EXPECT_EQ(B().Results(), "") << length;
+        EXPECT_NE(lines.warnings, "") << length;
+    }
+}
+
+TEST_F(Saving, AFileCutAnywhereIsRefused) {
+    manager.ProjectCloseAll();
+    for (std::size_t length = 0; length < oldFile.size() - 1; ++length) {
+        EXPECT_FALSE(Open(oldFile.substr(0, length))) << length;
+        EXPECT_NE(TakeError(), "") << length;
+        ASSERT_EQ(manager.ProjectCount(), 0);
+    }
+}
+
+TEST_F(Opening, AnnouncesAnUnmodifiedProject) {
+    KTString announced;
+    EventSpy spy(manager.getEventNode(), [&](ktEvent& event) {
+        if (event.id == KTEVT_PROJECT_OPENED) announced = *static_cast<KTString*>(event.data2);
+    });
+    ASSERT_TRUE(
+        Open("// a comment\r\n\r\nbegin <design(1.0)> \"P\"\r\n" + Block("oldpart(1.0)", "a", "text\n") + "end"));
+    EXPECT_EQ(Outline(manager), "P(a)");
+    EXPECT_EQ(announced, folder.File("p.prj"));
+    EXPECT_EQ(lines.messages, "p.prj loaded successfully\n");
+    EXPECT_FALSE(At<ktProject>("P").getDirty());
+    EXPECT_EQ(manager.FindNodeByFilename(folder.File("P.PRJ")), &At("P"));
+}
+
+TEST_F(Opening, SaysWhyAFileIsRefused) {
+    Add("", "design", "Taken");
+    const struct {
+        std::string text, failure;
+        int code;
+    } cases[] = {
+        {"no block", "Sorry, the file was not successfully loaded.\n", kErrorGeneral},
+        {Block("other(1.0)", "P", ""), "Unrecognised project node type: begin <other(1.0)>", kErrorGeneral},
+        {Block("design(2.0)", "P", ""), "Sorry, the file was not successfully loaded.\n", kErrorGeneral},
+        {Block("design(1.0)", "a=b", ""), "invalid name a=b.\n", kErrorNotAProject},
+        {Block("design(1.0)", "Taken", ""), "An object with name Taken already exists.\n", kErrorNotAProject},
+        {PartBlock("a"), "You can only open a node of type ktProject", kErrorInternal},
+        // The syntax error before it must not make the failure look harmless.
+        {DesignBlock(Block("other(1.0)", "x", "") + PartBlock("a", "fatal\n")), "a is fatal", kErrorGeneral},
+    };
+    for (const auto& [text, failure, code] : cases) {
+        EXPECT_FALSE(Open(text)) << text;
+        EXPECT_EQ(error.code, code) << text;
+        EXPECT_THAT(TakeError(), HasSubstr(failure));
+        EXPECT_EQ(Outline(manager), "Taken");
+    }
+    EXPECT_FALSE(manager.ProjectOpen(folder.File("missing.prj")));
+    EXPECT_THAT(TakeError(), HasSubstr("missing.prj"));
+}
+
+TEST_F(Opening, GoesOnAfterSyntaxErrorsAndTellsThemAll) {
+    ASSERT_TRUE(Open(DesignBlock(PartBlock("a", "faulty\n" + PartBlock("b")) + PartBlock("c", "faulty\n"))));
+    EXPECT_EQ(Outline(manager), "P(a(b) c)");
+    EXPECT_THAT(TakeError(), testing::AllOf(testing::StartsWith(kPartialLoad), HasSubstr("a is faulty\nc is faulty")));
+}
+
+TEST_F(Opening, ABlockThatGivesNoNodeIsReportedAndSavedAgain) {
+    const std::pair<std::string, const char*> cases[] = {
+        {Block("future(3.1)", "x", "1 2 // note\n" + Block("inner(1.0)", "y", "  deep\n")),
+         "Unable to load project node \"x\"\n   future project nodes cannot be loaded"},
+        {Block("part(2.0)", "x", "newer\n"), "Failed to load project node \"x\""},
+        {Block("ktVariablesNode(1.1)", "x", "k = 1\n"), "Unsupported version"},
+        {Block("design(1.0)", "x", ""), "Part nodes cannot contain design nodes"},
+        {PartBlock("x=y"), "invalid name x=y"},
+        {PartBlock("b", "twin\n"), "Item with name \"b\" already exists in a"},
+    };
+    for (const auto& [block, report] : cases) {
+        const std::string text =
+            DesignBlock(PartBlock("a", "text\n" + PartBlock("b") + block + VariablesBlock("v", "w = 7\n")));
+        lines.warnings.clear();
+        ASSERT_TRUE(Open(text)) << text;
+        TakeError();
+        EXPECT_THAT(lines.warnings, HasSubstr(report));
+        EXPECT_EQ(Outline(manager), "P(a(b v))");
+        EXPECT_EQ(Saved(), text);
+        manager.ProjectCloseAll();
+    }
+}
+
+TEST_F(Opening, AKeptBlockHoldsItsPlaceWhileTheTreeChanges) {
+    const std::string first = Block("future(1.0)", "x", "1\n"), second = Block("future(1.0)", "y", "2\n");
+    Open(DesignBlock(first + PartBlock("a") + PartBlock("b") + second + PartBlock("c")));
+    EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
+    At("P/a").Delete();
+    Add("/P", "part", "d");
+    EXPECT_EQ(Saved(), DesignBlock(first + PartBlock("b") + second + PartBlock("c") + PartBlock("d", "empty\n")));
+}
+
+TEST_F(Opening, StrayLinesDoNotHideTheNodesBehindThem) {
+    ASSERT_TRUE(Open(DesignBlock(PartBlock("a") + "<<<<<<< ours\n=======\n\n// fine\n" + PartBlock("b"))));
+    EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
+    EXPECT_EQ(Outline(manager), "P(a b)");
+    EXPECT_EQ(lines.messages, "p.prj loaded with 1 syntax errors\n");
+    EXPECT_THAT(lines.warnings, HasSubstr("<<<<<<< ours"));
+}
+
+TEST_F(Opening, ADamagedHeaderThatEndsTheProjectEarlyIsReported) {
+    ASSERT_TRUE(Open(DesignBlock(PartBlock("a") + "bgin <part(1.0)> \"b\"\nend\n" + PartBlock("c"))));
+    EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
+    EXPECT_THAT(lines.warnings, testing::AllOf(HasSubstr("bgin"), HasSubstr("not loaded"), HasSubstr("\"c\"")));
+}
+
+TEST_F(Opening, SurvivesAnyOneDamagedByte) {
+    const std::string sound = DesignBlock(PartBlock("a", "text\n" + VariablesBlock("v", "x = 2*y\ny = 1\n")));
+    for (std::size_t position = 0; position < sound.size(); ++position) {
+        for (const char byte : {'\0', '\n', '"', '\xff'}) {
+            std::string text = sound;
+            text[position] = byte;
+            const bool opened = Open(text);
+            EXPECT_TRUE(opened || error) << text;
+            TakeError();
+            ASSERT_EQ(manager.ProjectCount(), opened ? 1 : 0);
+            manager.ProjectCloseAll();
+        }
+    }
+}
+
+TEST(SideFileName, FollowsTheProjectFile) {
+    EXPECT_EQ(getCacheFileName("/a.b/laser.prj"), "/a.b/laser_prj.sta");
+    EXPECT_EQ(getCacheFileName("/a.b/noext"), "/a.b/noext_.sta");
+    EXPECT_EQ(getCacheFileName("/a.prj"), "/a_prj.sta");
+    EXPECT_EQ(getCacheFileName("a.b.c"), "a.b_c.sta");
+}
+
+}  // namespace
