@@ -145,12 +145,14 @@ void ktVariablesNode::Take(const ktNamedVariable& variable) {
     codes_.push_back(variable.GetNameSpaceIndex());
 }
 
+void ktVariablesNode::DeleteVariable(int position) {
+    const ktNamedVariable* variable = GetVariable(position);
+    codes_.erase(codes_.begin() + position);
+    delete variable;
+}
+
 void ktVariablesNode::DeleteVariables() {
-    while (!codes_.empty()) {
-        const ktNamedVariable* variable = GetVariable(GetNumVariables() - 1);
-        codes_.pop_back();
-        delete variable;
-    }
+    while (!codes_.empty()) DeleteVariable(GetNumVariables() - 1);
 }
 
 // Changes
@@ -197,10 +199,8 @@ void ktVariablesNode::RemoveVariable(const KTString& name) {
 
     const int position = PositionOrWarn(keptName);
     if (position < 0) return;
-    const auto address = reinterpret_cast<std::uintptr_t>(variable);
-    codes_.erase(codes_.begin() + position);
-    delete variable;
-    Announce(KTEVT_VARIABLE_REMOVED, reinterpret_cast<void*>(address));
+    DeleteVariable(position);
+    Announce(KTEVT_VARIABLE_REMOVED, variable);
 }
 
 void ktVariablesNode::MoveVariable(const KTString& name, int step, int eventId) {

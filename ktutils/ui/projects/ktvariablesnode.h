@@ -68,6 +68,7 @@ private:
     int PositionOrWarn(const KTString& name) const;
     void Take(const ktNamedVariable& variable);
     void MoveVariable(const KTString& name, int step, int eventId);
+    void DeleteVariable(int position);
     void DeleteVariables();
     void Announce(int eventId, void* variable);
 
