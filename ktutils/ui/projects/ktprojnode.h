@@ -3,13 +3,21 @@
 // The tree of project nodes: the project manager at the top, the open projects below it, typed nodes below those.
 // A node type reads and writes its block like this:
 //
-//     bool Notes::ReadTB(TextBlock& block) {           bool Notes::WriteTB(TextBlock& block) {
-//         if (!block.CheckStartRead(kSig)) return false;   block.StartWrite(kSig, getName());
-//         ClearNodes();                                    ... its own lines ...
-//         ... its own lines ...                            const bool written = WriteChildNodes(block);
-//         CreateChildNodes(block);                         block.EndWrite();
-//         return true;                                     return written;
-//     }                                                }
+//     bool Notes::ReadTB(TextBlock& block) {
+//         if (!block.CheckStartRead(kSig)) return false;
+//         ClearNodes();
+//         ... its own lines ...
+//         CreateChildNodes(block);
+//         return true;
+//     }
+//
+//     bool Notes::WriteTB(TextBlock& block) {
+//         block.StartWrite(kSig, getName());
+//         ... its own lines ...
+//         const bool written = WriteChildNodes(block);
+//         block.EndWrite();
+//         return written;
+//     }
 
 #include <cstdio>
 #include <memory>
