@@ -54,8 +54,11 @@ private:
     void OnLeftDown(wxMouseEvent& event);
     void OnMotion(wxMouseEvent& event);
     void OnLeftUp(wxMouseEvent& event);
+    void OnLeave(wxMouseEvent& event);
+    void OnNoteRoom(wxCalculateLayoutEvent& event);
     void OnQueryThickness(wxQueryLayoutInfoEvent& event);
 
+    void PlaceContent();
     wxRect GetSashlessRect() const;
     int GetThickness() const;
     bool IsOnBox(const wxPoint& point) const;
@@ -69,6 +72,7 @@ private:
     std::optional<wxLayoutAlignment> FindSideUnder(const wxPoint& mouse) const;
     wxRect GetAlignedRect(wxLayoutAlignment side) const;
     void ShowGhost();
+    wxWindow* CreateGhostBar();
 
     wxWindow* clientWindow_ = nullptr;
     long style_;
@@ -76,8 +80,8 @@ private:
 
     Gesture gesture_ = Gesture::kNone;
     bool boxHighlighted_ = false;
-    wxPoint grip_;  ///< from the corner of the ghost, or of the pane being resized, to the mouse
-    wxRect startRect_;
+    int sashOffset_ = 0;  ///< from the mouse to the pane's edge
+    wxPoint grip_;        ///< from the corner of the ghost to the mouse
     wxRect ghost_;
     wxLayoutAlignment target_ = wxLAYOUT_NONE;
     std::vector<wxWindow*> ghostBars_;  ///< children of the parent, lying over all its others

@@ -68,6 +68,7 @@ public:
     ktNodeFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
                 const wxPoint& position = wxDefaultPosition, const wxSize& size = wxDefaultSize,
                 long style = wxDEFAULT_FRAME_STYLE);
+    ~ktNodeFrame() override;
 
     /// Redraws the contents.
     virtual void OnRefreshView() {}
@@ -104,7 +105,7 @@ private:
 /// There is at most one; the project manager must exist before it.
 class ktNodeViewManager : public KTObject {
 public:
-    using ViewMapping = std::unordered_map<const ktProjectNode*, std::unique_ptr<ktNodeView>>;
+    using ViewMapping = std::unordered_map<ktProjectNode*, std::unique_ptr<ktNodeView>>;
 
     ktNodeViewManager();
     ~ktNodeViewManager() override;
@@ -117,7 +118,7 @@ public:
     /// To show, the view is created if need be; false when the node's type has none.
     bool ShowView(ktProjectNode* node, bool show);
 
-    ktNodeView* FindNodeViewForObject(const ktProjectNode* node) const;
+    ktNodeView* FindNodeViewForObject(ktProjectNode* node) const;
     ktProjectNode* FindObjectForNodeView(const ktNodeView* view) const { return view->getProjectNode(); }
     const ViewMapping& getViewMapping() const { return views_; }
 

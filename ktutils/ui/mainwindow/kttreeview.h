@@ -11,6 +11,7 @@
 
 #include "ui/mainwindow/kttnview.h"
 
+class ktProject;
 class ktTreeViewManager;
 
 /// The tree control. Its commands go to the tree-view manager; while a calculation runs it takes no input.
@@ -175,6 +176,8 @@ private:
     void BindProjectCommands();
     /// The selected node; null while a calculation runs.
     ktProjectNode* NodeToActOn() const;
+    /// Its root project.
+    ktProject* ProjectToActOn() const;
 
     bool AddItem(ktProjectNode* node, ktTNView* parentView);
     wxTreeItemId FindPrecedingItem(const ktProjectNode& node, const ktTNView& parentView) const;
