@@ -124,6 +124,14 @@ public:
     virtual bool CreateWarnSignal(wxToolBar* parent, int id, const wxPoint& pos, const wxSize& size);
     virtual void PopulateToolBar(wxToolBar* toolBar) = 0;
 
+    /// Whether the tool bar offers to add children to the selected node, from the next UpdateToolBar on.
+    void EnableNewItemToolBar(bool enable) { addNodeTools_ = enable; }
+    /// Replaces those tools by the ones for this node; null leaves them.
+    void UpdateToolBar(ktProjectNode* node);
+    /// The update rule for any command that must wait for the end of a calculation.
+    void OnNotRunningUiUpdate(wxUpdateUIEvent& event);
+    static bool TileBitmap(const wxRect& rect, wxDC& dc, const wxBitmap& bitmap);
+
     // Windows: null before the main frame has built them and after they are gone.
 
     wxFrame* getMainFrame() const { return windows_.mainFrame; }
@@ -242,11 +250,19 @@ protected:
     };
 
     void OnPublish() override;
+    /// Handles the commands of the standard menus, unless the program has bound a handler of its own.
+    bool TryAfter(wxEvent& event) override;
 
     Windows windows_;
     Menus menus_;
 
 private:
+    /// Both are false for a command that is not theirs.
+    bool RunMenuCommand(wxEvent& event);
+    bool UpdateMenuCommand(wxUpdateUIEvent& event);
+    void CreateProjectPages(wxWindow* pane);
+    void CreateCommandInput(wxWindow* pane);
+
     bool LoadResources(bool dynamic);
     bool LoadCoreResources();
     void MoveToFrontOfRecentFiles(const KTString& path);
@@ -264,6 +280,7 @@ private:
     wxBitmap mainLogo_;
     std::unique_ptr<wxHtmlHelpController> helpController_;
 
+    bool addNodeTools_ = false;
     bool soundEnabled_ = true;
     List<KTString> recentFiles_;
 

@@ -26,42 +26,30 @@ bool IsLeftOrRight(wxLayoutAlignment side) {
 
 wxSashEdgePosition EdgeFacingMiddle(wxLayoutAlignment side) {
     switch (side) {
-        case wxLAYOUT_TOP:
-            return wxSASH_BOTTOM;
-        case wxLAYOUT_LEFT:
-            return wxSASH_RIGHT;
-        case wxLAYOUT_RIGHT:
-            return wxSASH_LEFT;
-        default:
-            return wxSASH_TOP;
+        case wxLAYOUT_TOP: return wxSASH_BOTTOM;
+        case wxLAYOUT_LEFT: return wxSASH_RIGHT;
+        case wxLAYOUT_RIGHT: return wxSASH_LEFT;
+        default: return wxSASH_TOP;
     }
 }
 
 /// The part of `area` that lies within `thickness` of one of its sides.
 wxRect StripAlong(wxLayoutAlignment side, const wxRect& area, int thickness) {
     switch (side) {
-        case wxLAYOUT_TOP:
-            return {area.x, area.y, area.width, thickness};
-        case wxLAYOUT_LEFT:
-            return {area.x, area.y, thickness, area.height};
-        case wxLAYOUT_RIGHT:
-            return {area.x + area.width - thickness, area.y, thickness, area.height};
-        default:
-            return {area.x, area.y + area.height - thickness, area.width, thickness};
+        case wxLAYOUT_TOP: return {area.x, area.y, area.width, thickness};
+        case wxLAYOUT_LEFT: return {area.x, area.y, thickness, area.height};
+        case wxLAYOUT_RIGHT: return {area.x + area.width - thickness, area.y, thickness, area.height};
+        default: return {area.x, area.y + area.height - thickness, area.width, thickness};
     }
 }
 
 /// How far the point lies inside `area`, seen from one of its sides; negative beyond that side.
 int DepthFrom(wxLayoutAlignment side, const wxRect& area, const wxPoint& point) {
     switch (side) {
-        case wxLAYOUT_TOP:
-            return point.y - area.y;
-        case wxLAYOUT_LEFT:
-            return point.x - area.x;
-        case wxLAYOUT_RIGHT:
-            return area.GetRight() - point.x;
-        default:
-            return area.GetBottom() - point.y;
+        case wxLAYOUT_TOP: return point.y - area.y;
+        case wxLAYOUT_LEFT: return point.x - area.x;
+        case wxLAYOUT_RIGHT: return area.GetRight() - point.x;
+        default: return area.GetBottom() - point.y;
     }
 }
 
@@ -284,14 +272,10 @@ void wxNewSashLayoutWindow::OnLeftDown(wxMouseEvent& event) {
 void wxNewSashLayoutWindow::OnMotion(wxMouseEvent& event) {
     const wxPoint point = event.GetPosition();
     switch (gesture_) {
-        case Gesture::kNone:
-            return ShowWhatIsUnder(point);
-        case Gesture::kPressingBox:
-            return HighlightBox(IsOnBox(point));
-        case Gesture::kResizing:
-            return ResizeTo(GetPosition() + point);
-        case Gesture::kDragging:
-            return DragTo(GetPosition() + point);
+        case Gesture::kNone: return ShowWhatIsUnder(point);
+        case Gesture::kPressingBox: return HighlightBox(IsOnBox(point));
+        case Gesture::kResizing: return ResizeTo(GetPosition() + point);
+        case Gesture::kDragging: return DragTo(GetPosition() + point);
     }
 }
 

@@ -10,7 +10,6 @@ class wxSashEvent;
 class ktMainFrame : public wxFrame {
 public:
     ktMainFrame(wxFrame* parent, wxWindowID id, const wxString& title, long style = wxDEFAULT_FRAME_STYLE);
-    ~ktMainFrame() override;
 
     /// During a calculation this asks it to stop; the frame closes when it has.
     void OnCloseWindow(wxCloseEvent& event);
@@ -24,19 +23,22 @@ private:
 
     void BuildToolBar();
     void BuildStatusBar();
-    void BindEditCommands();
     void LayOut();
 
+    /// Cut, copy, paste and delete, and their update requests.
+    void OnEditCommand(wxCommandEvent& event);
+    void OnMenuOpening(wxMenuEvent& event);
     void OnSashDragProjectWindow(wxSashEvent& event);
     void OnIdle(wxIdleEvent& event);
     void OnActivate(wxActivateEvent& event);
 
-    bool MayAbortCalculation();
+    bool AskToClose();
     void ResumePendingClose();
     void StoreLayout();
 
     PendingClose pendingClose_ = PendingClose::kNone;
     bool askingToClose_ = false;
+    bool wasActive_ = false;
 };
 
 /// The notebook of the project pane.

@@ -146,8 +146,7 @@ ktNodeViewManager::~ktNodeViewManager() {
 }
 
 std::unique_ptr<ktNodeView> ktNodeViewManager::CreateNodeViewForObject(ktProjectNode* node) {
-    const ktMetaData* type =
-        NodeTypes().FindMetaDataByClassInfo(node->getClassInfo());
+    const ktMetaData* type = NodeTypes().FindMetaDataByClassInfo(node->getClassInfo());
     std::unique_ptr<ktNodeView> view = CreateObjectOf<ktNodeView>(type ? type->viewClass : nullptr);
     if (view) view->setProjectNode(node);
     return view;
@@ -219,7 +218,8 @@ bool ktNodeViewManager::OnNotifyDeleteNode(ktProjectNode* node, int action) {
     for (ktProjectNode* child : ChildrenOf(*node)) OnNotifyDeleteNode(child, action);
     ktGlobalBlockEditorFrame::RemoveBlock(node);
     RemoveView(node, true);
-    if (ktTreeViewManager* tree = ktTreeViewManager::getTreeViewManager()) tree->RemoveObjectFromProjectTree(node, true);
+    if (ktTreeViewManager* tree = ktTreeViewManager::getTreeViewManager())
+        tree->RemoveObjectFromProjectTree(node, true);
     return true;
 }
 
@@ -227,20 +227,16 @@ void ktNodeViewManager::OnEvent(ktEvent& event, int /*datum*/) {
     auto* node = static_cast<ktProjectNode*>(event.data1);
     ktApp* app = ktApp::getInstance();
     switch (event.id) {
-        case KTEVT_NODE_ADDED:
-            return OnNotifyNewNode(node, kIdAddMenu, true);
-        case KTEVT_NODE_PASTED:
-            return OnNotifyNewNode(node, wxID_PASTE, true);
-        case KTEVT_NODE_REMOVING:
-            return Answer(event, OnNotifyDeleteNode(node, wxID_CUT));
+        case KTEVT_NODE_ADDED: return OnNotifyNewNode(node, kIdAddMenu, true);
+        case KTEVT_NODE_PASTED: return OnNotifyNewNode(node, wxID_PASTE, true);
+        case KTEVT_NODE_REMOVING: return Answer(event, OnNotifyDeleteNode(node, wxID_CUT));
         case KTEVT_NODE_REFRESH:
             if (ktNodeView* view = FindNodeViewForObject(node)) view->OnChange(*static_cast<bool*>(event.data2));
             return;
         case KTEVT_NODE_RENAMED:
             if (ktNodeView* view = FindNodeViewForObject(node)) view->setTitle();
             return OnNotifyChangeNode(node, kIdRename);
-        case KTEVT_PROJECT_FILENAME_SET:
-            return OnNotifyChangeNode(node, kIdRename);
+        case KTEVT_PROJECT_FILENAME_SET: return OnNotifyChangeNode(node, kIdRename);
         case KTEVT_PROJECT_OPENED:
             OnNotifyNewNode(node, kIdOpenProject, true);
             if (app && !error) app->EraseFromRecentList(sFullPath(*static_cast<KTString*>(event.data2)));
