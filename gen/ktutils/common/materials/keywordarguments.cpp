@@ -1,0 +1,80 @@
+#include "common/materials/keywordarguments.h"
+
+#include <algorithm>
+
+#include "common/errors/kterror.h"
+#include "common/files/fbuff.h"
+#include "common/text/ascii.h"
+#include "common/text/numbertext.h"
+#include "common/text/utf8.h"
+#include "ktnr/functions/numberrow.h"
+
+namespace {
+
+constexpr std::size_t kLongestExcerpt = 200;
+
+template <class Predicate>
+std::string ReadWhile(FILE* file, Predicate belongs) {
+    std::string text;
+    int c = 0;
+    while ((c = getc_unlocked(file)) != EOF && belongs(static_cast<char>(c))) text += static_cast<char>(c);
+    std::ungetc(c, file);
+    return text;
+}
+
+template <class Predicate>
+std::string_view TakeWhile(std::string_view& text, Predicate belongs) {
+    const std::string_view taken(text.begin(), std::ranges::find_if_not(text, belongs));
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+}  // namespace
+
+std::string ReadWord(FILE* file) {
+    ReadWhile(file, IsAsciiSpace);
+    return ReadWhile(file, [](char c) { return !IsAsciiSpace(c); });
+}
+
+std::string ReadRestOfLine(FILE* file) {
+    std::string line = ReadWhile(file, [](char c) { return c != '\n'; });
+    if (std::getc(file) != EOF) line += '\n';
+    return line;
+}
+
+std::optional<double> ReadNumber(FILE* file) {
+    getcl(file);
+    const std::string word = ReadWord(file);
+    const auto number = ScanDecimal(word);
+    if (!number) return std::nullopt;
+
+    // What follows without a blank, such as a comment, is left to be read; but "1,55" is not 1.
+    const std::string_view rest = std::string_view(word).substr(number->length);
+    if (rest.size() > 1 && rest[0] == ',' && IsAsciiDigit(rest[1])) return std::nullopt;
+    if (!rest.empty()) std::fseek(file, -std::ssize(rest), SEEK_CUR);
+    return number->value;
+}
+
+std::string_view TakeWord(std::string_view& text) {
+    TakeWhile(text, IsAsciiSpace);
+    return TakeWhile(text, [](char c) { return !IsAsciiSpace(c); });
+}
+
+std::optional<NamedValue> TakeNamedValue(std::string_view& text) {
+    TakeWhile(text, IsAsciiSpace);
+    const std::string_view name = TakeWhile(text, [](char c) { return !IsAsciiSpace(c) && c != '='; });
+    TakeWhile(text, IsAsciiSpace);
+    if (name.empty() || name.starts_with("//") || !text.starts_with('=')) return std::nullopt;
+    text.remove_prefix(1);
+    const auto value = TakeNumber(text);
+    if (!value) return std::nullopt;
+    return NamedValue{std::string(name), *value};
+}
+
+std::string Excerpt(std::string_view text) {
+    return std::string(Utf8Prefix(text, kLongestExcerpt));
+}
+
+void ReportMissingArguments(const char* material, const char* keyword) {
+    error.append("Syntax error in material database \"%s\" parameter \"%s\" - missing parameters?", material, keyword);
+}
