@@ -42,8 +42,6 @@ KTFuncParserR KTFuncParserR::TheFuncParser{};
 template <>
 KTFuncParserC KTFuncParserC::TheFuncParser{};
 
-// Metal tables
-
 // Project nodes and their clipboard
 const KTString emptyTypeName = "";
 TextBlock localClipboardBlock;

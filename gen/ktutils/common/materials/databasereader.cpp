@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/files/fbuff.h"
 #include "common/materials/keywordarguments.h"
@@ -101,7 +102,7 @@ bool DatabaseReader::ReadMaterBlock(const std::string& header) {
     const std::string_view clause = rest.substr(nameText.size());
     const KTString name = MaterialNamePart(TakeWord(nameText));
     if (name.Empty()) {
-        error.append("%s \r\n:syntax error, name() not found", Excerpt(header).c_str());
+        error.append("%s \r\n:syntax error, name() not found", Excerpt(header).Chars());
         return false;
     }
 
@@ -126,7 +127,7 @@ bool DatabaseReader::Inherit(MaterB& material, std::string_view clause) {
     const std::string baseName(TakeWord(clause));
     if (baseName.empty()) return true;
     if (sign != "<<") {
-        error.append("%s :syntax error, extra characters after name()", Excerpt(sign).c_str());
+        error.append("%s :syntax error, extra characters after name()", Excerpt(sign).Chars());
         return false;
     }
     if (const MaterB* base = database_.MaterHandle(baseName.c_str(), false)) material.Copy(*base);
@@ -141,7 +142,7 @@ bool DatabaseReader::ReadKeywords(MaterB& material) {
         if (!material.ReadDef(keyword.c_str(), file_.get())) {
             if (!error)
                 error.append("Error in material \"%s\"\nunrecognised parameter name \"%s\" ", material.name.Chars(),
-                             Excerpt(keyword).c_str());
+                             Excerpt(keyword).Chars());
             return false;
         }
         if (material.skipRestOfLine) getnlc(file_.get());
@@ -158,13 +159,13 @@ bool DatabaseReader::ReadDataBlock(const std::string& header) {
     const std::string_view signature = TakeWord(rest);
     const std::string_view name = TakeWord(rest);
     if (signature.size() < 3 || !signature.starts_with('<') || !signature.ends_with('>') || name.empty()) {
-        error.append("%s \r\n:syntax error, incorrect format", Excerpt(header).c_str());
+        error.append("%s \r\n:syntax error, incorrect format", Excerpt(header).Chars());
         return false;
     }
 
     for (;;) {
         if (getcl(file_.get()) == EOF) {
-            error.append("Error in datablock. Unexpected end-of-file after line %s", Excerpt(header).c_str());
+            error.append("Error in datablock. Unexpected end-of-file after line %s", Excerpt(header).Chars());
             break;
         }
         const std::string word = ReadWord(file_.get());
@@ -187,5 +188,5 @@ void DatabaseReader::ReportPlace() const {
     const std::size_t lineStart = before.rfind('\n') + 1;
     const std::string line = text_.substr(lineStart, text_.find('\n', lineStart) - lineStart);
     error.append("\n[file: %s]\nline %td: %s\n", path_.Chars(), std::ranges::count(before, '\n') + 1,
-                 Excerpt(Trimmed(line)).c_str());
+                 Excerpt(Trimmed(line)).Chars());
 }

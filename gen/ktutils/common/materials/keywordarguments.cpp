@@ -6,12 +6,9 @@
 #include "common/files/fbuff.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
-#include "common/text/utf8.h"
 #include "ktnr/functions/numberrow.h"
 
 namespace {
-
-constexpr std::size_t kLongestExcerpt = 200;
 
 template <class Predicate>
 std::string ReadWhile(FILE* file, Predicate belongs) {
@@ -69,10 +66,6 @@ std::optional<NamedValue> TakeNamedValue(std::string_view& text) {
     const auto value = TakeNumber(text);
     if (!value) return std::nullopt;
     return NamedValue{std::string(name), *value};
-}
-
-std::string Excerpt(std::string_view text) {
-    return std::string(Utf8Prefix(text, kLongestExcerpt));
 }
 
 void ReportMissingArguments(const char* material, const char* keyword) {

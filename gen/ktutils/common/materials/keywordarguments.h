@@ -24,6 +24,4 @@ struct NamedValue {
 };
 std::optional<NamedValue> TakeNamedValue(std::string_view& text);
 
-/// As much of a text from a file as a message should quote.
-std::string Excerpt(std::string_view text);
 void ReportMissingArguments(const char* material, const char* keyword);

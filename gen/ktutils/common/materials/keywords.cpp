@@ -27,7 +27,7 @@ enum GainSet { kTE = 1, kTM = 2, kBoth = kTE | kTM };
 enum GainLaw { kLogarithmic, kPolynomial };
 enum GainUnit { kPerTime = 0, kPerLength = 1 };
 
-using Kind = MaterialResponse::Kind;
+using ResponseKind = MaterialResponse::Kind;
 
 }  // namespace
 
@@ -76,7 +76,7 @@ private:
 
     // Permittivity and permeability
     const char* Quantity(const MaterialResponse& response) const;
-    void Claim(MaterialResponse& response, Kind kind);
+    void Claim(MaterialResponse& response, ResponseKind kind);
     void ResponsePolynomial(MaterialResponse& response, MaterialPolynomial MaterialResponse::*polynomial);
     void ResponseExpression(MaterialResponse& response);
     void DrudeLorentz(MaterialResponse& response);
@@ -411,8 +411,8 @@ const char* MaterB::KeywordReader::Quantity(const MaterialResponse& response) co
 }
 
 /// For a definition that tolerates no other beside it.
-void MaterB::KeywordReader::Claim(MaterialResponse& response, Kind kind) {
-    if (response.kind == Kind::none)
+void MaterB::KeywordReader::Claim(MaterialResponse& response, ResponseKind kind) {
+    if (response.kind == ResponseKind::none)
         response.kind = kind;
     else
         error.append("%s being used while another %s flag has already been used in material %s\n", keyword_,
@@ -423,21 +423,21 @@ void MaterB::KeywordReader::ResponsePolynomial(MaterialResponse& response,
                                                MaterialPolynomial MaterialResponse::*polynomial) {
     response.*polynomial = Polynomial();
     if ((response.*polynomial).count != 1)
-        response.kind = Kind::varying;
-    else if (response.kind == Kind::none)
-        response.kind = Kind::constant;
-    else if (response.kind == Kind::debye || response.kind == Kind::drudeLorentz)
+        response.kind = ResponseKind::varying;
+    else if (response.kind == ResponseKind::none)
+        response.kind = ResponseKind::constant;
+    else if (response.kind == ResponseKind::debye || response.kind == ResponseKind::drudeLorentz)
         error.append("syntax error in %s poly%c in material %s\n", Quantity(response),
                      ToAsciiLower(std::string_view(keyword_).back()), m.name.Chars());
 }
 
 void MaterB::KeywordReader::ResponseExpression(MaterialResponse& response) {
-    Claim(response, Kind::varying);
+    Claim(response, ResponseKind::varying);
     Expression(response.expression);
 }
 
 void MaterB::KeywordReader::DrudeLorentz(MaterialResponse& response) {
-    Claim(response, Kind::drudeLorentz);
+    Claim(response, ResponseKind::drudeLorentz);
     const int count = Integer();
     response.poles.clear();
     response.infinity = count > 0 ? Number() : 1;
@@ -452,7 +452,7 @@ void MaterB::KeywordReader::DrudeLorentz(MaterialResponse& response) {
 
 void MaterB::KeywordReader::Debye() {
     MaterialResponse& response = m.permittivity;
-    Claim(response, Kind::debye);
+    Claim(response, ResponseKind::debye);
     const int count = Integer();
     response.poles.clear();
     if (count > 0) response.infinity = Number();

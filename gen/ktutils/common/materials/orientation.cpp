@@ -1,7 +1,7 @@
 #include "common/materials/orientation.h"
 
+#include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "common/materials/keywordarguments.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 
@@ -17,7 +17,7 @@ std::optional<CrystalOrientation> NamedCut(std::string_view content) {
         CrystalCutMatrix(orientation.axes, cut);
         return orientation;
     }
-    error.append("unexpected string \"%s\"\n", Excerpt(content).c_str());
+    error.append("unexpected string \"%s\"\n", Excerpt(content).Chars());
     return std::nullopt;
 }
 
