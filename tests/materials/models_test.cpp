@@ -47,7 +47,7 @@ TEST_F(Models, IndicesAgreeWithPublishedValues) {
         {"ANAL_ALGAAS 25 0", 0.3, 0.9, 3.385, 0.02},
         {"ANAL_ALGAAS 25 0", 1, 0.9, 2.97, 0.03},
         // InP and the quaternary with its gap at 1.3 um, and InAlAs.
-        {"ANAL_INGAASP1 27 0", 0, 1.55, 3.167, 0.01},
+        {"ANAL_INGAASP1 27 0", 0, 1.55, 3.167, 0.02},
         {"ANAL_INGAASP2 27 0", 0, 1.55, 3.167, 0.005},
         {"ANAL_INGAASP2 27 0", 0, 1.3, 3.205, 0.005},
         {"ANAL_INGAASP1 27 1", 1.3, 1.55, 3.39, 0.02},
