@@ -7,6 +7,7 @@
 #include "common/containers/points.h"
 #include "common/geometry/recttransform.h"
 #include "common/geometry/transforms.h"
+#include "ui/drawing/pixelpainter.h"
 
 class uiCanvas;
 class uiLayer;
@@ -14,7 +15,6 @@ class wxBitmap;
 class wxBrush;
 class wxDC;
 class wxPen;
-class wxPoint;
 class wxString;
 
 /// What a canvas object or editor draws with: primitives in user coordinates, cut to the window at any zoom. They use
@@ -58,7 +58,7 @@ public:
     void PushClipRectObj(const Rect& rect);
     void PushClipPolygon(const List<Point>& points);
     void PushClipPolygonObj(const List<Point>& points);
-    void PopClipRegion() { clip_.clear(); }
+    void PopClipRegion() { clip_.unalloc(); }
 
     // Lines
 
@@ -103,22 +103,16 @@ public:
     void UCS_DrawPolygonSelectionSheath(const List<Point>& points, double w);
     void UCS_DrawArcSelectionSheath(const Point& centre, double r, double start, double end, double w);
 
-    /// Draws a rectangle of pixels, given by two corners that belong to it; they may lie anywhere.
-    void DrawRectDev(const DevPoint& corner, const DevPoint& opposite);
-
-protected:
-    void DrawPolygonObj(const List<Point>& points);
-    void DrawPolygonAbs(const List<Point>& points);
-    /// For these two the caller vouches that the points lie near the window.
-    void DrawPolygonAbsWithoutSizeCheck(const List<Point>& points);
-    void DrawPolygonDev(int count, const wxPoint* points);
+    /// For figures that are measured in pixels.
+    ktPixelPainter Painter() const { return {*dc_, transform_.GetDevRect()}; }
 
 private:
     Point ObjToPixels(const Point& p) const { return transform_.ToDevAccurate(ToAbs(p)); }
     /// These give a buffer that the next call of either overwrites.
     std::span<const Point> ObjToPixels(const List<Point>& points);
     std::span<const Point> AbsToPixels(const List<Point>& points);
-    void DrawClipped(const std::vector<Point>& absolute);
+    List<Point> ToAbs(const List<Point>& points) const;
+    void DrawClipped(const List<Point>& points);
 
     wxDC* dc_;
     RectTransform& transform_;
@@ -126,6 +120,6 @@ private:
     uiCanvas& canvas_;
     const Rect& repaintRect_;
     ktMatrixStack& stack_;
-    std::vector<Point> clip_;
+    List<Point> clip_;
     std::vector<Point> pixels_;
 };

@@ -137,13 +137,17 @@ private:
     friend UICObject;
 
     void SetOrder(Flags order, bool placeBeyond);
-    /// These call nothing virtual on the object, which may be in its destructor.
+    /// These three call nothing virtual on the object, which may be in its destructor.
+    void OnObjectDying(UICObject& object);
     void TakeOut(int index);
-    void LetGo(UICObject* object);
+    void EndReferencesTo(int index);
+    /// Empties the layer without a word to anyone.
     void DiscardObjects();
     /// Invalidate rectangles hold texts and margins measured in pixels, so a new scale puts all of them in doubt.
     uiObjectIndex& IndexAtPresentScale();
     std::vector<int> SelectedIndices();
+    std::vector<int> PartSelectedIndices();
+    void AppendTo(List<UICObject*>& objects, List<uiLayer*>* layers, const std::vector<int>& indices);
 
     wxWeakRef<UICObjectEditor> layerEditor_;
     wxWeakRef<UICObjectEditor> objectEditor_;

@@ -7,6 +7,11 @@
 #include "common/containers/list.h"
 #include "common/containers/points.h"
 
+/// The same rectangle in normal order, whichever axes were reversed.
+inline RectT<double> ktGetNormalRect(const RectT<double>& r) {
+    return {std::min(r.left, r.right), std::max(r.top, r.bottom), std::max(r.left, r.right), std::min(r.top, r.bottom)};
+}
+
 inline void ktGrowRect(RectT<double>& r, double dx, double dy) {
     r = {r.left - dx, r.top + dy, r.right + dx, r.bottom - dy};
 }
