@@ -2,6 +2,7 @@
 
 // The three tools that every canvas brings along.
 
+#include <wx/cursor.h>
 #include <wx/gdicmn.h>
 
 #include "ui/canvas/objecteditor.h"
@@ -10,11 +11,12 @@
 class uiDraggingEditor : public UICObjectEditor {
 public:
     bool IsDragging() const { return dragging_; }
-    void OnCaptureLost() override { EndDrag(); }
+    void OnCaptureLost() override;
+    /// A drag does not carry over to another layer.
+    void setLayer(uiLayer* newLayer) override;
 
 protected:
     void BeginDrag(const wxMouseEvent& press);
-    /// Does nothing outside a drag.
     void EndDrag();
     /// In client coordinates.
     const wxPoint& PressPosition() const { return press_; }
@@ -59,6 +61,8 @@ private:
     void ZoomToBox();
 
     RectT<double> zoomBox_;
+    wxCursor zoomInCursor_;
+    wxCursor zoomOutCursor_;
 };
 
 /// Drags the drawing with the mouse.
@@ -74,4 +78,5 @@ protected:
 
 private:
     RectT<double> startView_;
+    wxCursor moveCursor_;
 };
