@@ -52,26 +52,103 @@ TEST_F(DrawingTest, FiguresCoverTheirPixels) {
         Rect ink;
         double tolerance = 0.1;
     } cases[] = {
-        {"point", [](auto& o) { o.UCS_DrawPoint({10, 90}); }, {10, 10, 10, 10}},
+        {"point",
+         [](auto& o) {
+             o.UCS_DrawPoint({10, 90});
+         },
+         {10, 10, 10, 10}},
         {"accurate line", [](auto& o) { o.UCS_DrawLineAccurate(10, 90, 20, 90); }, {10, 10, 20, 10}},
         {"accurate dot", [](auto& o) { o.UCS_DrawLineAccurate(10, 90, 10, 90); }, {10, 10, 10, 10}},
-        {"rectangle", [](auto& o) { o.UCS_DrawRect({30, 60, 10, 90}); }, {10, 10, 30, 40}},
-        {"rectangle of a pixel", [](auto& o) { o.UCS_DrawRect({10, 90, 10.1, 89.9}); }, {10, 10, 10, 10}},
-        {"flat rectangle", [](auto& o) { o.UCS_DrawRect({10, 90, 30, 89.9}); }, {10, 10, 30, 10}},
-        {"collapsed rectangle", [](auto& o) { o.UCS_DrawRectAbs({10, 90, 10.2, 60}); }, kNothing},
-        {"ellipse", [](auto& o) { o.UCS_DrawEllipse({10, 90, 50, 70}); }, {10, 10, 50, 30}},
-        {"speck", [](auto& o) { o.UCS_DrawEllipse({10, 90, 10.1, 89.9}); }, kNothing},
-        {"quarter", [](auto& o) { o.UCS_DrawArc({50, 50}, 30, 20, 90, 180); }, {20, 30, 50, 50}, 1},
-        {"equal angles", [](auto& o) { o.UCS_DrawArc({50, 50}, 30, 45, 45); }, {20, 20, 80, 80}},
-        {"whole turn", [](auto& o) { o.UCS_DrawArc({50, 50}, 30, 0, 360); }, {20, 20, 80, 80}},
-        {"arc below a pixel", [](auto& o) { o.UCS_DrawArc({50, 50}, 30, 0, 1); }, kNothing},
-        {"view inside the circle", [](auto& o) { o.UCS_DrawArc({50, 50}, 1000, 0, 0); }, kNothing},
-        {"sheath", [](auto& o) { o.UCS_DrawLineSelectionSheath({10, 50}, {90, 50}, 5, 10, 3); }, {15, 47, 80, 53}, 2},
-        {"curve sheath", [](auto& o) { o.UCS_DrawCurveSelectionSheath({{50, 10}, {50, 50}, {50, 90}}, 4); }, {46, 10, 54, 90}, 2},
-        {"polygon sheath", [](auto& o) { o.UCS_DrawPolygonSelectionSheath({{20, 20}, {80, 20}, {80, 80}, {20, 80}}, 4); }, {16, 16, 84, 84}},
-        {"arc sheath", [](auto& o) { o.UCS_DrawArcSelectionSheath({50, 50}, 30, 0, 0, 4); }, {16, 16, 84, 84}, 1},
-        {"deform handle", [](auto& o) { ktDrawDeformHandle(o.getDC(), {50, 50}); }, {47, 47, 53, 53}},
-        {"rotation centre", [](auto& o) { ktDrawRotationCentre(o.getDC(), {50, 50}); }, {46, 46, 54, 54}, 2},
+        {"rectangle",
+         [](auto& o) {
+             o.UCS_DrawRect({30, 60, 10, 90});
+         },
+         {10, 10, 30, 40}},
+        {"rectangle of a pixel",
+         [](auto& o) {
+             o.UCS_DrawRect({10, 90, 10.1, 89.9});
+         },
+         {10, 10, 10, 10}},
+        {"flat rectangle",
+         [](auto& o) {
+             o.UCS_DrawRect({10, 90, 30, 89.9});
+         },
+         {10, 10, 30, 10}},
+        {"collapsed rectangle",
+         [](auto& o) {
+             o.UCS_DrawRectAbs({10, 90, 10.2, 60});
+         },
+         kNothing},
+        {"ellipse",
+         [](auto& o) {
+             o.UCS_DrawEllipse({10, 90, 50, 70});
+         },
+         {10, 10, 50, 30}},
+        {"speck",
+         [](auto& o) {
+             o.UCS_DrawEllipse({10, 90, 10.1, 89.9});
+         },
+         kNothing},
+        {"quarter",
+         [](auto& o) {
+             o.UCS_DrawArc({50, 50}, 30, 20, 90, 180);
+         },
+         {20, 30, 50, 50},
+         1},
+        {"equal angles",
+         [](auto& o) {
+             o.UCS_DrawArc({50, 50}, 30, 45, 45);
+         },
+         {20, 20, 80, 80}},
+        {"whole turn",
+         [](auto& o) {
+             o.UCS_DrawArc({50, 50}, 30, 0, 360);
+         },
+         {20, 20, 80, 80}},
+        {"arc below a pixel",
+         [](auto& o) {
+             o.UCS_DrawArc({50, 50}, 30, 0, 1);
+         },
+         kNothing},
+        {"view inside the circle",
+         [](auto& o) {
+             o.UCS_DrawArc({50, 50}, 1000, 0, 0);
+         },
+         kNothing},
+        {"sheath",
+         [](auto& o) {
+             o.UCS_DrawLineSelectionSheath({10, 50}, {90, 50}, 5, 10, 3);
+         },
+         {15, 47, 80, 53},
+         2},
+        {"curve sheath",
+         [](auto& o) {
+             o.UCS_DrawCurveSelectionSheath({{50, 10}, {50, 50}, {50, 90}}, 4);
+         },
+         {46, 10, 54, 90},
+         2},
+        {"polygon sheath",
+         [](auto& o) {
+             o.UCS_DrawPolygonSelectionSheath({{20, 20}, {80, 20}, {80, 80}, {20, 80}}, 4);
+         },
+         {16, 16, 84, 84}},
+        {"arc sheath",
+         [](auto& o) {
+             o.UCS_DrawArcSelectionSheath({50, 50}, 30, 0, 0, 4);
+         },
+         {16, 16, 84, 84},
+         1},
+        {"deform handle",
+         [](auto& o) {
+             ktDrawDeformHandle(o.getDC(), {50, 50});
+         },
+         {47, 47, 53, 53}},
+        {"rotation centre",
+         [](auto& o) {
+             ktDrawRotationCentre(o.getDC(), {50, 50});
+         },
+         {46, 46, 54, 54},
+         2},
     };
     for (const auto& c : cases) {
         Draw(c.drawing);
@@ -106,9 +183,15 @@ TEST_F(DrawingTest, TheEdgeOfAMetreLiesRightInAViewOfANanometre) {
         [&](auto& o) { o.UCS_DrawRectAbs(disc); },
         [&](auto& o) { o.UCS_DrawEllipse(disc); },
         [&](auto& o) { o.UCS_DrawEllipseAbs(disc); },
-        [&](auto& o) { o.UCS_DrawArc({-kMetre, 0}, kMetre, -80, 70); },
-        [&](auto& o) { o.UCS_DrawPolygon({{0, -kMetre}, {0, kMetre}, {-kMetre, 1}}); },
-        [&](auto& o) { o.PushClipRect({-kMetre, kMetre, kMetre, -kMetre}), o.UCS_DrawEllipse(disc); },
+        [&](auto& o) {
+            o.UCS_DrawArc({-kMetre, 0}, kMetre, -80, 70);
+        },
+        [&](auto& o) {
+            o.UCS_DrawPolygon({{0, -kMetre}, {0, kMetre}, {-kMetre, 1}});
+        },
+        [&](auto& o) {
+            o.PushClipRect({-kMetre, kMetre, kMetre, -kMetre}), o.UCS_DrawEllipse(disc);
+        },
     };
     for (const double half : {5e-4, 1.0, 1e3}) {
         const Rect view(-half, half, half, -half);

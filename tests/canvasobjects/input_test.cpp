@@ -51,10 +51,11 @@ protected:
 
 TEST_F(InputTest, EachMouseEventReachesItsHandler) {
     const std::pair<wxEventType, const char*> cases[] = {
-        {wxEVT_MOTION, "move"},           {wxEVT_ENTER_WINDOW, "enter"},      {wxEVT_LEAVE_WINDOW, "leave"},
-        {wxEVT_LEFT_DOWN, "left down"},   {wxEVT_LEFT_UP, "left up"},         {wxEVT_LEFT_DCLICK, "left down"},
-        {wxEVT_RIGHT_DOWN, "right down"}, {wxEVT_RIGHT_DCLICK, "right down"}, {wxEVT_RIGHT_UP, "right up"},
-        {wxEVT_MIDDLE_UP, ""},
+        {wxEVT_MOTION, "move"},           {wxEVT_ENTER_WINDOW, "enter"},
+        {wxEVT_LEAVE_WINDOW, "leave"},    {wxEVT_LEFT_DOWN, "left down"},
+        {wxEVT_LEFT_UP, "left up"},       {wxEVT_LEFT_DCLICK, "left down"},
+        {wxEVT_RIGHT_DOWN, "right down"}, {wxEVT_RIGHT_DCLICK, "right down"},
+        {wxEVT_RIGHT_UP, "right up"},     {wxEVT_MIDDLE_UP, ""},
     };
     for (const auto& [type, handler] : cases) {
         Mouse(type, At(30, 70));
@@ -171,7 +172,8 @@ TEST_F(InputTest, RepeatedHitTestsCycleThroughAStack) {
     uiObjRef found;
     for (const UICObject* expected : {top, middle, bottom, top}) {
         const uiObjRef last = found;
-        canvas->FindObject(found, {20, 20}, uiCanvas::kAllLayers, uiCanvas::kAnyLayerFlags, false, last.object, last.hitLayer);
+        canvas->FindObject(found, {20, 20}, uiCanvas::kAllLayers, uiCanvas::kAnyLayerFlags, false, last.object,
+                           last.hitLayer);
         EXPECT_EQ(found.object, expected);
     }
 }

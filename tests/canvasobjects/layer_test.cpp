@@ -107,10 +107,14 @@ TEST_F(LayerTest, SelectsWholeObjectsAndParts) {
 TEST_F(LayerTest, FindsAnObjectWhereItHasMovedTo) {
     const std::function<void(Box&)> announcements[] = {
         [&](Box& box) { box.ReportChange(); },
-        [&](Box&) { canvas->InvalidateRect({10, 20, 20, 10}); },
+        [&](Box&) {
+            canvas->InvalidateRect({10, 20, 20, 10});
+        },
         [&](Box&) { canvas->Refresh(); },
         [&](Box&) { canvas->RefreshNow(true); },
-        [&](Box&) { canvas->setZoomRect({0, 90, 90, 0}); },
+        [&](Box&) {
+            canvas->setZoomRect({0, 90, 90, 0});
+        },
     };
     for (const auto& announce : announcements) {
         SCOPED_TRACE(&announce - announcements);

@@ -26,9 +26,11 @@ protected:
     }
     /// How many pixels inside the drawing area are nearly black.
     int DarkPixels() const {
-        const wxImage area = PictureOf(*canvas).GetSubImage(wxRect(canvas->getAreaRect()).Deflate(4)).ConvertToGreyscale();
+        const wxImage area =
+            PictureOf(*canvas).GetSubImage(wxRect(canvas->getAreaRect()).Deflate(4)).ConvertToGreyscale();
         return std::count_if(area.GetData(), area.GetData() + 3 * area.GetWidth() * area.GetHeight(),
-                             [](unsigned char value) { return value < 20; }) / 3;
+                             [](unsigned char value) { return value < 20; }) /
+               3;
     }
 };
 

@@ -20,8 +20,8 @@ class wxPoint;
 class UICObjectEditor : public KTObject, public wxTrackable {
     KT_DECLARE_CLASS(UICObjectEditor)
 public:
-    /// Draws the editor's temporary graphics as they are now, on top of the finished picture. After changing them,
-    /// ask for this with the canvas's DrawTempObjects(nullptr, true).
+    /// Draws the editor's temporary graphics as they are now, on top of the finished picture; called once for each
+    /// pen of a mark (ktDrawMark). After changing them, ask for this with the canvas's DrawTempObjects(nullptr, true).
     virtual void Draw(uiDrawOptions& /*options*/) {}
     virtual RectT<double> getBoundingRect() const { return {}; }
     virtual RectT<double> getInvalidateRect() const { return getBoundingRect(); }

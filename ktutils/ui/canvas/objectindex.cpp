@@ -32,7 +32,8 @@ void uiObjectIndex::Erase(int position) {
 
 int uiObjectIndex::PositionOf(const UICObject* object) const {
     // From the end, where a selection is deleted first.
-    return static_cast<int>(entries_.rend() - std::ranges::find(entries_.rbegin(), entries_.rend(), object, &Entry::object));
+    return static_cast<int>(entries_.rend() -
+                            std::ranges::find(entries_.rbegin(), entries_.rend(), object, &Entry::object));
 }
 
 std::optional<RectT<double>> uiObjectIndex::LastBounds(int position) const {

@@ -10,7 +10,6 @@
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
-#include "ui/drawing/marks.h"
 #include "ui/toolkit/pictures.h"
 
 // uiDraggingEditor
@@ -107,10 +106,8 @@ void uiOrderedSelectionEditor::PopUpMenuOfSelection() {
 void uiZoomEditor::Draw(uiDrawOptions& options) {
     if (!IsDragging() || zoomBox_ == RectT<double>()) return;
     const RectTransform& transform = options.getRectTransform();
-    ktDrawMark(*options.getDC(), [&] {
-        options.Painter().DrawRectangle(transform.ToDevAccurate(zoomBox_.left, zoomBox_.top),
-                                        transform.ToDevAccurate(zoomBox_.right, zoomBox_.bottom));
-    });
+    options.Painter().DrawRectangle(transform.ToDevAccurate(zoomBox_.left, zoomBox_.top),
+                                    transform.ToDevAccurate(zoomBox_.right, zoomBox_.bottom));
 }
 
 bool uiZoomEditor::OnLeftDown(wxMouseEvent& event, PointT<double>&) {
@@ -162,7 +159,7 @@ void uiZoomEditor::OnCaptureLost() {
 
 void uiZoomEditor::SetCursor(wxPoint point, bool shift) {
     if (!zoomInCursor_.IsOk()) {
-        zoomInCursor_ = wxCursor(wxCURSOR_MAGNIFIER);
+        zoomInCursor_ = ktGetCursor("IDC_magnifier_plus", ktCoreDLLInstanceHandle);
         zoomOutCursor_ = ktGetCursor("IDC_magnifier_minus", ktCoreDLLInstanceHandle);
     }
     uiCanvas& canvas = getCanvas();

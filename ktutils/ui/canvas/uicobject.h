@@ -29,7 +29,7 @@ public:
     virtual void Draw(uiDrawOptions& options) = 0;
     /// Draws what the object shows in another layer.
     virtual void DrawLayer(uiDrawOptions& /*options*/, int /*layerIndex*/) {}
-    /// Draws the selection marks, on top of the finished picture.
+    /// Draws the selection marks, on top of the finished picture. Called once for each pen of a mark (ktDrawMark).
     virtual void DrawSelection(uiDrawOptions& /*options*/) {}
 
     // Geometry

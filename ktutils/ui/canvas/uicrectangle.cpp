@@ -7,7 +7,6 @@
 #include "common/geometry/rectangles.h"
 #include "ui/canvas/classdata.h"
 #include "ui/canvas/drawoptions.h"
-#include "ui/drawing/marks.h"
 
 KT_IMPLEMENT_CLASS(UICRectangle, UICObject)
 KT_IMPLEMENT_CLASS(uiBackgroundObject, UICRectangle)
@@ -34,7 +33,7 @@ void UICRectangle::Draw(uiDrawOptions& options) {
 }
 
 void UICRectangle::DrawSelection(uiDrawOptions& options) {
-    ktDrawMark(*options.getDC(), [&] { DrawGrown(options, rect, 1); });
+    DrawGrown(options, rect, 1);
 }
 
 double UICRectangle::getBoundingCircle() const {

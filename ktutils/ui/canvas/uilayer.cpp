@@ -132,7 +132,8 @@ std::vector<int> uiLayer::FindPartSelectedMeeting(const RectT<double>& area) {
 
 std::vector<int> uiLayer::FindObjectsNear(const PointT<double>& point) {
     RectT<double> area = ktGetPointRect(point);
-    if (canvas_) ktGrowRect(area, getRectTransform().ToUsrDistanceX(kHitReach), getRectTransform().ToUsrDistanceY(kHitReach));
+    if (canvas_)
+        ktGrowRect(area, getRectTransform().ToUsrDistanceX(kHitReach), getRectTransform().ToUsrDistanceY(kHitReach));
     return FindObjectsMeeting(area);
 }
 

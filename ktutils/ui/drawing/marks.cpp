@@ -3,14 +3,36 @@
 #include <wx/dc.h>
 
 #include <iterator>
+#include <utility>
+
+namespace {
+
+struct Pass {
+    const wxDC* dc = nullptr;
+    const wxPen* pen = nullptr;
+};
+
+Pass passInProgress;
+
+const wxPen& DashedPen() {
+    static constexpr wxDash kDashes[] = {2, 4};
+    static const wxPen pen(
+        wxPenInfo(*wxWHITE, 1, wxPENSTYLE_USER_DASH).Dashes(std::size(kDashes), kDashes).Cap(wxCAP_BUTT));
+    return pen;
+}
+
+void DrawPass(wxDC& dc, const wxPen& pen, const std::function<void()>& draw) {
+    const Pass outer = std::exchange(passInProgress, {&dc, &pen});
+    const wxDCPenChanger restorePen(dc, pen);
+    dc.SetBrush(*wxTRANSPARENT_BRUSH);
+    draw();
+    passInProgress = outer;
+}
+
+}  // namespace
 
 void ktDrawMark(wxDC& dc, const std::function<void()>& draw) {
-    static constexpr wxDash kDashes[] = {2, 4};
-    const wxPen dashed(wxPenInfo(*wxWHITE, 1, wxPENSTYLE_USER_DASH).Dashes(std::size(kDashes), kDashes).Cap(wxCAP_BUTT));
-
-    dc.SetBrush(*wxTRANSPARENT_BRUSH);
-    const wxDCPenChanger restorePen(dc, *wxBLACK_PEN);
-    draw();
-    dc.SetPen(dashed);
-    draw();
+    if (passInProgress.dc == &dc) return DrawPass(dc, *passInProgress.pen, draw);
+    DrawPass(dc, *wxBLACK_PEN, draw);
+    DrawPass(dc, DashedPen(), draw);
 }

@@ -133,7 +133,8 @@ bool DrawUnsmoothedPolygon(wxDC& dc, std::span<const Point> points) {
 }  // namespace
 
 void ktSetSmoothOutlines(wxDC& dc, bool smooth) {
-    if (cairo_t* cairo = CairoOf(dc)) cairo_set_antialias(cairo, smooth ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
+    if (cairo_t* cairo = CairoOf(dc))
+        cairo_set_antialias(cairo, smooth ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
 
 PointT<double> ktEllipticArc::At(double t) const {
@@ -150,7 +151,8 @@ bool ktPixelPainter::IsNear(const Point& p, double reach) const {
 }
 
 void ktPixelPainter::DrawLine(Point from, Point to) {
-    if (IsFinite(from) && IsFinite(to) && ktLimitLineToRect(limits_, from, to)) dc_.DrawLine(Rounded(from), Rounded(to));
+    if (IsFinite(from) && IsFinite(to) && ktLimitLineToRect(limits_, from, to))
+        dc_.DrawLine(Rounded(from), Rounded(to));
 }
 
 void ktPixelPainter::DrawRectangle(const Point& corner, const Point& opposite) {
