@@ -2,6 +2,7 @@
 
 #include <wx/bitmap.h>
 #include <wx/brush.h>
+#include <wx/dc.h>
 #include <wx/window.h>
 
 #include <memory>
@@ -68,6 +69,10 @@ public:
     /// For the searches: every layer, and whatever flags a layer has.
     static constexpr int kAllLayers = 0xffff;
     static constexpr int kAnyLayerFlags = 255;
+
+    /// One step of the menu and of the zoom tool, for zoomFactor.
+    static constexpr double kZoomInFactor = 0.5;
+    static constexpr double kZoomOutFactor = 2;
 
     uiCanvas(wxWindow* parent, const wxPoint& pos, const wxSize& size, long style, bool withToolButton);
     ~uiCanvas() override;
@@ -255,19 +260,19 @@ public:
     // Rulers and scroll bars. Positions, bands and the border take effect at the next layout.
 
     /// Lays the window out at once.
-    void ReserveRulerSpace(bool horizontal, bool vertical);
+    void ReserveRulerSpace(bool horizontalOn, bool verticalOn);
     /// Only false has an effect: it gives up the bands.
     void ShowRulers(bool show);
     /// A ruler needs its space reserved.
-    void EnableRulers(bool horizontal, bool vertical);
-    void EnableRulerCursors(bool horizontal, bool vertical);
+    void EnableRulers(bool horizontalOn, bool verticalOn);
+    void EnableRulerCursors(bool horizontalOn, bool verticalOn);
     /// Two RulerPosition values.
-    void setRulerPosition(int horizontal, int vertical);
-    void setRulerLabels(const wxString& horizontal, const wxString& vertical);
+    void setRulerPosition(int horizontalPosition, int verticalPosition);
+    void setRulerLabels(const wxString& horizontalUnit, const wxString& verticalUnit);
     /// Until this is called the rulers follow the theme.
     void setRulerColour(const wxColour& colour) { rulerColour = colour; }
     bool IsPointInRulers(const wxPoint& point) const;
-    void EnableScrollBars(bool horizontal, bool vertical);
+    void EnableScrollBars(bool horizontalOn, bool verticalOn);
     /// Only false has an effect: it gives up the bands.
     void ShowScrollBars(bool show);
     /// Pixels between the edge of the drawing area and the view.
@@ -328,10 +333,11 @@ public:
     virtual void InvalidateDevRect(const wxRect& rect);
     virtual bool HasDirtyRegions();
     /// Draws what is invalid, or all, and shows it at once; nothing while the window is hidden. Given a device
-    /// context, it draws all objects on that in place of the window, without marks.
+    /// context, it draws the whole area on that in place of the window, without marks. Either way only objects whose
+    /// invalidate rectangle meets the area are asked to draw.
     virtual void RefreshNow(bool all = false, wxDC* dc = nullptr);
-    /// Draws the selection marks and the active layer's editors: twice, with a light pen and then with a dark dashed
-    /// one. Without a device context it only asks for the marks to be repainted.
+    /// Draws the selection marks and the active layer's editors: twice, with the two pens of ktDrawMark.
+    /// Without a device context it only asks for the marks to be repainted.
     virtual void DrawTempObjects(wxDC* dc, bool withSelections);
     /// Without a device context it only asks for the rulers to be repainted.
     virtual void DrawRulers(wxDC* dc);
@@ -339,7 +345,8 @@ public:
     virtual void OnBeforePaint(uiDrawOptions&) {}
     virtual void OnAfterPaint(uiDrawOptions&) {}
     virtual void DoPaint(wxDC&) {}
-    /// Draws the drawing area, or the whole window with its rulers, scaled into `target`; without marks.
+    /// Draws the drawing area, or the whole window with its rulers, scaled into `target`; without marks. For print
+    /// and export: the window's own paints do not come here.
     virtual void DoPaint(wxDC* dc, RectT<int> target, bool colour, bool wholeWindow, bool noDoubleBuffer);
     /// Not owned by the caller; may be null.
     virtual wxMenu* GetBackgroundRightClickMenu(const PointT<double>& point);
@@ -397,18 +404,114 @@ protected:
     bool fixedScale = false;
 
 private:
-    // PRIVATE
+    static constexpr int kHRulerHeight = 22;
+    static constexpr int kVRulerWidth = 21;
+    static constexpr int kScrollBarThickness = 12;
+
+    /// A ruler, and the band of the scroll bar that runs the same way.
+    struct Axis {
+        int rulerPosition;
+        int rulerThickness;
+        int scrollBarThickness;
+        bool rulerOn = true;
+        bool cursorOn = true;
+        bool scrollBarOn = false;
+        wxString unit{};
+        wxRect rulerBand{};
+        ktUIScrollBar* scrollBar = nullptr;
+        int lastScrollPos = 0;
+    };
+
+    /// The objects as last drawn, in client coordinates.
+    struct Picture {
+        wxBitmap bitmap;
+        RectT<double> view;
+        DevRect viewPixels;
+        wxRect area;
+        bool smooth = true;
+        bool paintedSinceDrawn = false;
+    };
+
+    /// The picture with the marks of a large selection, kept while a drag changes neither.
+    struct MarkedPicture {
+        wxBitmap bitmap;
+        std::vector<std::vector<int>> objects;  ///< for each layer
+    };
+
+    // uicanvas.cpp
+    void AdoptLayer(std::unique_ptr<uiLayer> layer, int pos);
+    bool LayerMatches(int index, int layer, int flags) const;
+    UICObjectEditor* LayerEditor() const;
+    UICObjectEditor* ObjectEditor() const;
+    void StopEditingSelection(const List<UICObject*>& selection);
+
+    // canvasinput.cpp
+    void CreateToolButton();
+    void TrackPointer(const wxMouseEvent& event, const PointT<double>& userPoint);
+    void ShowMenuAt(const wxPoint& point);
+    void NoteRightClick(const uiObjRef& object, const wxPoint& point);
+    void RunMenu(wxMenu* menu);
+    void OfferKey(wxKeyEvent& event, bool (UICObjectEditor::*handler)(wxKeyEvent&));
+
+    // canvasview.cpp
+    void ZoomByWheel(const wxMouseEvent& event, const PointT<double>& userPoint);
+    RectT<double> WithUnscaledAxis(RectT<double> view) const;
+    void ZoomToRatio(double ratio);
+    SizeT<double> PresentScale() const;
+    void KeepFixedScale();
+
+    // canvaslayout.cpp
+    void PlaceScrollBar(Axis& axis, int id, long style, const wxRect& place);
+    void MoveCursors(const wxPoint& point);
+    wxRect CursorRect(const Axis& axis) const;
+    wxColour FrameColour() const;
+
+    // canvaspainting.cpp
+    void AddDirtyRect(const RectT<double>& rect);
+    wxRect UpdatePicture();
+    bool PreparePicture();
+    int CountObjectsInView() const;
+    RectT<double> UserRectAround(wxRect pixels, int margin) const;
+    void DrawObjects(wxDC& dc, const wxRect& pixels, bool smooth);
+    void DrawLayer(wxDC& dc, int index, const RectT<double>& repaintRect, const RectT<double>& reach, bool smooth);
+    void DrawSelectionMarks(wxDC& dc);
+    bool UpdateMarkedPicture();
+    void PaintArea(wxDC& dc);
+    void PaintFrame(wxDC& dc);
+    void RepaintPixels(const wxRect& pixels);
+
+    // canvasoutput.cpp
+    void AddVideoFrame();
+
     std::unordered_map<const ktClassInfo*, UICObjectEditor*> editorTable;
     std::vector<UICObjectEditor*> registeredEditors;
     std::unique_ptr<UICObjectEditor> selectionEditor;
     std::unique_ptr<uiOrderedSelectionEditor> orderedSelectionEditor;
     std::unique_ptr<uiScrollHandEditor> scrollHandEditor;
     std::unique_ptr<uiZoomEditor> zoomEditor;
+    wxBitmapButton* toolButton = nullptr;
+    bool inMouseEvent = false;
+    bool dragging = false;
 
+    std::optional<SizeT<double>> recordedScale;  ///< user units per pixel, for a fixed scale
+    Axis horizontal{.rulerPosition = kRulerTop, .rulerThickness = 0, .scrollBarThickness = kScrollBarThickness};
+    Axis vertical{.rulerPosition = kRulerLeft, .rulerThickness = 0, .scrollBarThickness = kScrollBarThickness};
     wxColour rulerColour;
     int borderWidth = 8;
+    wxPoint mousePosition;
+
+    Picture picture;
+    MarkedPicture markedPicture;
+    wxBrush backgroundBrush{wxColour(192, 192, 192)};
+    bool allDirty = false;
+    bool drawingObjects = false;
+    bool drawingForPaper = false;
+    bool paintEnabled = false;
     bool doubleBuffered = true;
-    wxBrush backgroundBrush;
+    std::unique_ptr<wxDC> scratchDC;
+
+    std::unique_ptr<KtVideoCapture> videoCapture;
+    wxBitmap videoBitmap;
 
     wxDECLARE_EVENT_TABLE();
 };

@@ -26,7 +26,9 @@ wxColour FieldBackground() {
 bool InstallCompactStyle() {
     constexpr char kStyle[] =
         "#ktcompact entry { min-height: 0; padding: 2px 3px }"
-        "#ktcompact button { min-height: 0; min-width: 0; padding: 0 2px }";
+        "#ktcompact button { min-height: 0; min-width: 0; padding: 0 2px }"
+        "scrollbar#ktcompact.horizontal slider { min-height: 5px; margin: -1px; border-width: 4px }"
+        "scrollbar#ktcompact.vertical slider { min-width: 5px; margin: -1px; border-width: 4px }";
     GtkCssProvider* provider = gtk_css_provider_new();
     gtk_css_provider_load_from_data(provider, kStyle, -1, nullptr);
     gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider),

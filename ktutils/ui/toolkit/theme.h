@@ -28,4 +28,5 @@ wxFont ktFixedPitchFont();
 void ktInsetText(wxTextCtrl& field);
 
 /// Takes the padding out of the fields, choices and buttons inside `window`, present and future: for dense places.
+/// Given a scroll bar, makes that slim.
 void ktUseCompactStyle(wxWindow& window);

@@ -1,0 +1,48 @@
+#include "ui/canvas/aspectratiodialog.h"
+
+#include <wx/sizer.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+
+#include <cmath>
+
+#include "common/numbers/ktnumeric.h"
+#include "common/text/numbertext.h"
+#include "ui/dialogs/buttonrow.h"
+#include "ui/toolkit/wxtext.h"
+
+namespace {
+
+wxTextCtrl* NewField(wxWindow* parent, long style) {
+    constexpr int kWidth = 80;
+    return new wxTextCtrl(parent, wxID_ANY, "1", wxDefaultPosition, {kWidth, wxDefaultCoord}, style);
+}
+
+std::optional<double> PositiveNumberIn(const wxTextCtrl& field) {
+    const std::string text = FromWx(field.GetValue().Strip(wxString::both));
+    const auto number = ScanDecimal(text);
+    if (!number || number->length != text.size() || number->value <= 0 || DoubleIsZero(number->value))
+        return std::nullopt;
+    return number->value;
+}
+
+}  // namespace
+
+ktZoomToAspectRatioDialog::ktZoomToAspectRatioDialog(wxWindow* parent, const wxPoint& position)
+    : wxDialog(parent, wxID_ANY, "Zoom to Aspect Ratio"),
+      first_(NewField(this, wxTE_RIGHT)),
+      second_(NewField(this, 0)) {
+    auto* row = new wxBoxSizer(wxHORIZONTAL);
+    row->Add(first_, wxSizerFlags(1).CentreVertical());
+    row->Add(new wxStaticText(this, wxID_ANY, ":"), wxSizerFlags().CentreVertical().DoubleHorzBorder());
+    row->Add(second_, wxSizerFlags(1).CentreVertical());
+    ktFinishDialog(*this, row, position, {{wxID_OK, "&OK"}, {wxID_CANCEL, "&Cancel"}});
+    first_->SetFocus();
+    first_->SelectAll();
+}
+
+double ktZoomToAspectRatioDialog::GetAspectRatio() const {
+    const auto first = PositiveNumberIn(*first_);
+    const auto second = PositiveNumberIn(*second_);
+    return first && second && std::isnormal(*first / *second) ? *first / *second : kInvalidRatio;
+}
