@@ -67,7 +67,7 @@ TEST_F(Registration, ChaptersFromFilesStayListedUntilAllHaveLoaded) {
     EXPECT_FALSE(app.LoadDynamicResources());
     EXPECT_THAT(boxes.texts, ElementsAre("Resource parse error in file " + path));
 
-    folder.Write("menu.xrc", R"(<resource><object class="wxMenu" name="FROM_FILE"/></resource>)");
+    folder.Write("menu.xrc", R"(<resource version="2.5.3.0"><object class="wxMenu" name="FROM_FILE"/></resource>)");
     EXPECT_TRUE(app.LoadDynamicResources());
     EXPECT_NE(ktCreateMenu("FROM_FILE"), nullptr);
     EXPECT_TRUE(app.LoadStaticResources());

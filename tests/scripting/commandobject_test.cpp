@@ -156,7 +156,11 @@ TEST_F(CommandObject, StepByStepAsksForTypedStatementsOnly) {
     std::vector<wxString> asked;
     const ModalAnswers<DDialog> user([&](DDialog& dialog) {
         asked.push_back(dialog.FindChild("IDC_COMMAND")->GetLabel());
-        return asked.size() == 1 ? wxID_OK : wxID_CANCEL;
+        dialog.CallAfter([&] {
+            KeepScreenshot(dialog, "stepbystep");
+            Click(*dialog.FindWindow(asked.size() == 1 ? wxID_OK : wxID_CANCEL));
+        });
+        return wxID_NONE;
     });
     commands.Execute("app.x=1");
     commands.ExecuteFromRemote("app.x=2");

@@ -1,3 +1,4 @@
+#include <gtk/gtk.h>
 #include <wx/colordlg.h>
 #include <wx/uiaction.h>
 
@@ -76,7 +77,7 @@ TEST_F(CommandWindow, RealKeysChangeOnlyTheInput) {
     press('C');
     EXPECT_TRUE(WaitFor([this] { return Input() == "c"; })) << Shown();
     press('A', wxMOD_CONTROL);
-    press(WXK_DELETE);
+    press('X', wxMOD_CONTROL);
     EXPECT_TRUE(WaitFor([this] { return Input().empty(); })) << Shown();
     EXPECT_EQ(Shown(), "output\n>>>");
 
@@ -132,9 +133,13 @@ TEST_F(CommandWindow, TheOptionsDialogStoresOnlyOnOk) {
 
 TEST_F(CommandWindow, AChosenColourReachesTheWindow) {
     const ModalAnswers<wxColourDialog> user([](wxColourDialog& chooser) {
-        chooser.GetColourData().SetColour({0, 0, 90});
+        GObject* selection = nullptr;
+        g_object_get(chooser.GetHandle(), "color-selection", &selection, nullptr);
+        g_object_set(selection, "current-rgba", static_cast<const GdkRGBA*>(*wxBLUE), nullptr);
+        g_object_unref(selection);
         return wxID_OK;
     });
+    Enter("help app");
     ktCommandWindow dialog(app.getMainFrame());
     dialog.CallAfter([&] {
         Click(*dialog.FindChild("ID_SELECTBG"));
@@ -142,7 +147,8 @@ TEST_F(CommandWindow, AChosenColourReachesTheWindow) {
         Click(*dialog.FindWindow(wxID_OK));
     });
     dialog.DoExecute();
-    EXPECT_EQ(window.GetBackgroundColour(), wxColour(0, 0, 90));
+    EXPECT_EQ(window.GetBackgroundColour(), *wxBLUE);
+    KeepScreenshot(*app.getMainFrame(), "recoloured");
     app.commandWindowStyle = {};
     window.ApplyFont();
 }

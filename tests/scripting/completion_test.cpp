@@ -105,6 +105,7 @@ TEST_F(Completion, NearTheBottomOfTheScreenTheBoxOpensAboveTheInput) {
     frame.Move(20, wxGetDisplaySize().y - frame.GetSize().y);
     ASSERT_TRUE(WaitFor([&] { return window.GetScreenRect().GetBottom() > wxGetDisplaySize().y - 80; }));
     window.AppendOutputText(wxString('\n', 6));
+    ASSERT_TRUE(WaitFor([this] { return window.PositionToCoords(window.GetLastPosition()).y > 50; }));
     TabIntoBox("app.", [this] {
         EXPECT_GT(line->GetPosition().y, names->GetPosition().y);
         EXPECT_LT(box->GetScreenRect().GetTop(), window.GetScreenRect().GetTop());

@@ -156,10 +156,11 @@ TEST_F(Remote, ALineWaitsWhileACalculationOrAStatementRuns) {
 TEST_F(Remote, AClientThatNeverPausesLeavesTheWindowItsTurn) {
     const auto program = StartOutside("app = connect()\nwhile app.run('app.call();app.x') != 'RETVAL:1\\n': pass");
     wxEventLoop loop;
-    bool talking = false;
-    app.onCall = [&] { talking = true; };
+    constexpr int kLinesThatFillTheWindow = 5000;
+    int lines = 0;
+    app.onCall = [&] { ++lines; };
     const auto onIdle = [&](wxIdleEvent& event) {
-        if (talking) app.x = 1;
+        if (lines > kLinesThatFillTheWindow) app.x = 1;
         if (!program->IsRunning()) loop.Exit();
         event.RequestMore();
     };

@@ -6,7 +6,6 @@
 #include <sstream>
 
 #include "common/errors/kterror.h"
-#include "ui/application/awaited.h"
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/projects/ktprojman.h"

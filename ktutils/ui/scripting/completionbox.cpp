@@ -8,12 +8,14 @@
 
 #include "common/text/ascii.h"
 #include "ui/application/ktrun.h"
+#include "ui/scripting/textview.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/theme.h"
 
 namespace {
 
 constexpr int kBorder = 5;
+constexpr double kRimContrast = 0.15;
 constexpr int kWidthInCharacters = 64;
 constexpr int kHeightInLines = 15;
 
@@ -75,6 +77,9 @@ KtCommandCompletionBox::KtCommandCompletionBox(wxWindow* parent, const wxString&
                                   wxTE_MULTILINE | wxTE_READONLY | wxTE_WORDWRAP)) {
     ktUseCompactStyle(*this);
     for (wxWindow* control : GetChildren()) control->SetFont(font);
+    // The box has no border, and must stand out from light and dark windows alike.
+    SetOwnBackgroundColour(ktMixColours(GetBackgroundColour(), GetForegroundColour(), kRimContrast));
+    ktPadText(*detailsView_);
     Fill(candidates);
     Arrange(above);
     ktPlaceDialog(*this, position);

@@ -9,7 +9,7 @@
 #include "ui/application/ktapp.h"
 #include "ui/application/ktrun.h"
 #include "ui/scripting/completionbox.h"
-#include "ui/scripting/lockedtext.h"
+#include "ui/scripting/textview.h"
 
 namespace {
 
@@ -40,8 +40,8 @@ void ktApplyCommandWindowStyle(wxTextCtrl& control, const ktCommandWindowStyle& 
     control.SetBackgroundColour(style.backgroundColour);
     control.SetForegroundColour(style.textColour);
     control.SetFont(style.font);
-    // The toolkit would else mark each new piece of text with the colours of its time.
-    control.SetDefaultStyle({});
+    ktRemoveTextStyles(control);
+    ktPadText(control);
     control.Refresh();
 }
 
@@ -58,6 +58,7 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
 
 void KtCommandInputCtrl::ApplyFont() {
     if (const ktApp* app = ktApp::getInstance()) ktApplyCommandWindowStyle(*this, app->commandWindowStyle);
+    ktLockTextBefore(*this, PromptEnd());
 }
 
 // Output

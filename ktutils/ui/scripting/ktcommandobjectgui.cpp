@@ -23,6 +23,7 @@ constexpr int kPollMilliseconds = 100;
 constexpr int kBriskPollMilliseconds = 1;
 /// How long after its last line a client counts as talking.
 constexpr auto kBriskTime = 500ms;
+constexpr auto kLongestWithoutIdleTime = 400ms;
 
 constinit bool commandWindowOutput = true;
 
@@ -72,7 +73,19 @@ bool CommandTimer::StartPolling() {
 }
 
 void CommandTimer::Notify() {
-    if (commandObject_.PeekMsg()) briskUntil_ = std::chrono::steady_clock::now() + kBriskTime;
+    const bool served = commandObject_.PeekMsg();
+    const auto now = std::chrono::steady_clock::now();
+    if (served) briskUntil_ = now + kBriskTime;
+    if (!served || now < idleDue_) return KeepPolling();
+
+    // Timers come before idle time, so a client that never pauses would keep it away for good.
+    CallAfter([this] {
+        idleDue_ = std::chrono::steady_clock::now() + kLongestWithoutIdleTime;
+        KeepPolling();
+    });
+}
+
+void CommandTimer::KeepPolling() {
     if (commandObject_.IsConnectionInitialised()) StartPolling();
 }
 

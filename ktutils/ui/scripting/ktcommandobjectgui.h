@@ -18,8 +18,11 @@ public:
     void Notify() override;
 
 private:
+    void KeepPolling();
+
     ktCommandObject& commandObject_;
     std::chrono::steady_clock::time_point briskUntil_;
+    std::chrono::steady_clock::time_point idleDue_;
 };
 
 /// The command object of a program with windows: it echoes to the command window, asks the user what the options say

@@ -1,0 +1,40 @@
+#include "ui/scripting/textview.h"
+
+#include <gtk/gtk.h>
+#include <wx/textctrl.h>
+
+namespace {
+
+GtkTextView* ViewOf(wxTextCtrl& control) {
+    return GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(control.GetHandle())));
+}
+
+}  // namespace
+
+void ktLockTextBefore(wxTextCtrl& control, long end) {
+    constexpr char kTag[] = "kt-locked";
+    GtkTextBuffer* buffer = gtk_text_view_get_buffer(ViewOf(control));
+    if (!gtk_text_tag_table_lookup(gtk_text_buffer_get_tag_table(buffer), kTag))
+        gtk_text_buffer_create_tag(buffer, kTag, "editable", FALSE, nullptr);
+
+    GtkTextIter first;
+    GtkTextIter last;
+    gtk_text_buffer_get_start_iter(buffer, &first);
+    gtk_text_buffer_get_iter_at_offset(buffer, &last, static_cast<int>(end));
+    gtk_text_buffer_apply_tag_by_name(buffer, kTag, &first, &last);
+}
+
+void ktRemoveTextStyles(wxTextCtrl& control) {
+    control.SetDefaultStyle({});
+    GtkTextBuffer* buffer = gtk_text_view_get_buffer(ViewOf(control));
+    GtkTextIter first;
+    GtkTextIter last;
+    gtk_text_buffer_get_bounds(buffer, &first, &last);
+    gtk_text_buffer_remove_all_tags(buffer, &first, &last);
+}
+
+void ktPadText(wxTextCtrl& control) {
+    constexpr int kPadding = 4;
+    g_object_set(ViewOf(control), "left-margin", kPadding, "right-margin", kPadding, "top-margin", kPadding,
+                 "bottom-margin", kPadding, nullptr);
+}

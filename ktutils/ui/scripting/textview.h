@@ -1,0 +1,15 @@
+#pragma once
+
+// What the toolkit's multi-line text control cannot do by itself.
+
+class wxTextCtrl;
+
+/// Keeps the user from changing the text before `end`, be it by typing, cutting, pasting or dragging. The program may
+/// still change it.
+void ktLockTextBefore(wxTextCtrl& control, long end);
+
+/// Lets all text, present and future, follow the font and colours of the control. Also undoes the lock.
+void ktRemoveTextStyles(wxTextCtrl& control);
+
+/// Keeps the text clear of the control's edges.
+void ktPadText(wxTextCtrl& control);
