@@ -1,0 +1,162 @@
+// Reducing curves and colour maps to the pixels that show them, without losing a peak.
+
+#include "ui/charts/engine/replay.h"
+
+namespace {
+
+/// Consecutive points within one pixel column.
+struct Column {
+    double x;
+    PointT<double> first, top, bottom, last;
+    bool topFirst = true;
+
+    explicit Column(const PointT<double>& p) : x(std::floor(p.x)), first(p), top(p), bottom(p), last(p) {}
+
+    bool Holds(const PointT<double>& p) const { return p.x >= x && p.x < x + 1; }
+    void Add(const PointT<double>& p) {
+        if (p.y < top.y) top = p, topFirst = false;
+        if (p.y > bottom.y) bottom = p, topFirst = true;
+        last = p;
+    }
+    bool TurnsBack() const {
+        constexpr double kVisibleSwing = 2;
+        return bottom.y - top.y > std::abs(last.y - first.y) + kVisibleSwing;
+    }
+};
+
+class CurveThinner {
+public:
+    CurveThinner() { curve_.strokes.emplace_back(); }
+
+    void Add(const Column& column) {
+        if (column.TurnsBack()) {
+            AddBar(column);
+            return;
+        }
+        AddPoint(column.first);
+        AddPoint(column.topFirst ? column.top : column.bottom);
+        AddPoint(column.topFirst ? column.bottom : column.top);
+        AddPoint(column.last);
+        afterBar_ = false;
+    }
+
+    ThinnedCurve Finish() { return std::move(curve_); }
+
+private:
+    bool IsBesideBar(const Column& column) const { return afterBar_ && std::abs(curve_.bars.back().x - column.x) == 1; }
+
+    void AddPoint(const PointT<double>& p) {
+        vzStroke& stroke = curve_.strokes.back();
+        if (stroke.empty() || stroke.back() != p) stroke.push_back(p);
+    }
+
+    void AddBar(Column column) {
+        const PointT<double> last = column.last;
+        if (IsBesideBar(column)) {
+            column.Add(curve_.strokes.back().back());
+            curve_.strokes.back().clear();
+        } else {
+            AddPoint(column.first);
+            curve_.strokes.emplace_back();
+        }
+        curve_.bars.push_back({column.x, column.top.y, column.bottom.y});
+        AddPoint(last);
+        afterBar_ = true;
+    }
+
+    ThinnedCurve curve_;
+    bool afterBar_ = false;
+};
+
+struct CellRange {
+    int first = 0, end = 0;
+
+    bool operator==(const CellRange&) const = default;
+};
+
+/// For each of the pixels between `from` and `to`: the cell under its centre, and every cell that is too narrow to
+/// lie under any centre but whose middle is in this pixel.
+std::vector<CellRange> CellsOfPixels(const std::vector<float>& edges, double from, double to, int pixels) {
+    std::vector<CellRange> ranges(pixels);
+    const auto toPixel = [&](double units) { return std::clamp((units - from) / (to - from), 0.0, 1.0) * pixels; };
+    for (int cell = 0; cell + 1 < std::ssize(edges); ++cell) {
+        const double a = toPixel(edges[cell]), b = toPixel(edges[cell + 1]);
+        if (!(std::abs(a - b) > 0)) continue;
+        int first = static_cast<int>(std::lround(std::min(a, b))), end = static_cast<int>(std::lround(std::max(a, b)));
+        if (first == end) first = std::min(static_cast<int>((a + b) / 2), pixels - 1), end = first + 1;
+        for (CellRange& range : std::span(ranges).subspan(first, end - first))
+            range = {range.end > range.first ? range.first : cell, cell + 1};
+    }
+    return ranges;
+}
+
+/// For each level, a number that is the larger the farther the level is from the mean and has the level in its low half.
+std::vector<std::uint32_t> ProminenceOfLevels(const vzCellImage& cells) {
+    constexpr std::size_t kSamples = 10007;
+    const std::size_t stride = cells.levels.size() / kSamples | 1;
+    double sum = 0, count = 0;
+    for (std::size_t i = 0; i < cells.levels.size(); i += stride)
+        if (cells.levels[i] < cells.colours.size()) sum += cells.levels[i], ++count;
+    const int mean = count > 0 ? static_cast<int>(sum / count) : 0;
+
+    std::vector<std::uint32_t> prominence(cells.colours.size() + 1, 0);
+    for (int level = 0; level < std::ssize(cells.colours); ++level)
+        prominence[level] = (std::abs(level - mean) + 1u) << 16 | level;
+    return prominence;
+}
+
+std::uint32_t ToArgb(vzColour c) {
+    return c.transparent ? 0 : 0xFF000000u | c.red << 16 | c.green << 8 | c.blue;
+}
+
+}  // namespace
+
+ThinnedCurve ThinCurve(std::span<const PointT<int>> points, const PointT<double>& scale) {
+    const auto toPixels = [&](const PointT<int>& p) { return PointT<double>(p.x * scale.x, p.y * scale.y); };
+    CurveThinner thinner;
+    Column column(toPixels(points.front()));
+    for (const PointT<int>& point : points.subspan(1)) {
+        const PointT<double> p = toPixels(point);
+        if (column.Holds(p))
+            column.Add(p);
+        else
+            thinner.Add(std::exchange(column, Column(p)));
+    }
+    thinner.Add(column);
+    return thinner.Finish();
+}
+
+CairoSurface RenderCells(const vzCellImage& cells, const RectT<double>& area, int width, int height) {
+    CairoSurface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
+    auto* const pixels = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(image.get()));
+    if (!pixels) return image;
+
+    const std::vector<CellRange> columns = CellsOfPixels(cells.xEdges, area.left, area.right, width);
+    const std::vector<CellRange> rows = CellsOfPixels(cells.yEdges, area.top, area.bottom, height);
+    const std::vector<std::uint32_t> prominence = ProminenceOfLevels(cells);
+    const std::size_t cellsDown = cells.yEdges.size() - 1, colourless = cells.colours.size();
+
+    // The cells lie column by column and the pixels row by row: a strip of columns at a time keeps both in the cache.
+    constexpr int kStrip = 16;
+    std::vector<std::uint32_t> strip(static_cast<std::size_t>(kStrip) * height), merged(cellsDown);
+    for (int left = 0; left < width; left += kStrip) {
+        const int count = std::min(kStrip, width - left);
+        for (int k = 0; k < count; ++k) {
+            std::ranges::fill(merged, 0);
+            for (int i = columns[left + k].first; i < columns[left + k].end; ++i)
+                for (std::size_t j = 0; j < cellsDown; ++j) {
+                    const std::size_t level = cells.levels[i * cellsDown + j];
+                    merged[j] = std::max(merged[j], prominence[std::min(level, colourless)]);
+                }
+            for (int y = 0; y < height; ++y) {
+                std::uint32_t best = 0;
+                for (int j = rows[y].first; j < rows[y].end; ++j) best = std::max(best, merged[j]);
+                strip[y * kStrip + k] = best ? ToArgb(cells.colours[best & 0xFFFF]) : 0;
+            }
+        }
+        for (int y = 0; y < height; ++y)
+            std::copy_n(&strip[y * kStrip], count, pixels + static_cast<std::size_t>(y) * width + left);
+    }
+    cairo_surface_mark_dirty(image.get());
+    return image;
+}
