@@ -84,7 +84,8 @@ void vzPlotraneW::DoAuto(const void* x, const void* y, int n, int hasX, int xIsD
         if (locks[axis] == Lock::kFixed) continue;
         const vzAxisParams& stored = axes_[axis];
         const bool hasData = axis == kvzY || hasX;
-        const auto [lo, hi] = hasData ? RangeOf(data[axis], n, stored.options & kvzAxisLog) : std::pair(stored.min, stored.max);
+        const auto [lo, hi] =
+            hasData ? RangeOf(data[axis], n, stored.options & kvzAxisLog) : std::pair(stored.min, stored.max);
         AutoScale(axis, lo, hi, hasData);
     }
 

@@ -114,14 +114,16 @@ public:
         const TextStyleScope scope(w_.dc_);
         vzTextStyle& style = w_.dc_.text;
         const RectT<int>& plot = w_.plotRect_;
-        const double room = IsX() ? plot.Width() + 8 * w_.charWidth_ : (plot.Height() + 2 * w_.textHeight_) / w_.aspect_;
+        const double room =
+            IsX() ? plot.Width() + 8 * w_.charWidth_ : (plot.Height() + 2 * w_.textHeight_) / w_.aspect_;
         ShrinkToFit(style, vzTextWidth(title, style), room / kTextGrowth);
 
         const PointT<int> middle = plot.getCentre();
         if (IsX()) {
             const int beyondNumbers = place_.numberOffset + Outwards() * (w_.textHeight_ + w_.TextGap());
             w_.TextAlign(kvzAlignCentre, Outwards() > 0 ? kvzAlignTop : kvzAlignBaseline);
-            w_.OutTextXY(IsPolar() ? (middle.x + plot.right) / 2 : middle.x, place_.line + beyondNumbers, title.c_str());
+            w_.OutTextXY(IsPolar() ? (middle.x + plot.right) / 2 : middle.x, place_.line + beyondNumbers,
+                         title.c_str());
         } else {
             const int beyondNumbers = place_.numberOffset + Outwards() * (place_.widestNumber + w_.TextGap());
             TurnUpright();
@@ -145,7 +147,9 @@ private:
     bool IsOnFarSide() const { return !Has(kvzAxisThroughZero) && Has(IsX() ? kvzAxisTop : kvzAxisRight); }
     /// The sign of the direction from the axis towards its numbers.
     int Outwards() const { return IsX() != IsOnFarSide() ? 1 : -1; }
-    bool TicksPointOutwards() const { return w_.graphOptions_ & (IsX() ? kvzGraphXTicksOutside : kvzGraphYTicksOutside); }
+    bool TicksPointOutwards() const {
+        return w_.graphOptions_ & (IsX() ? kvzGraphXTicksOutside : kvzGraphYTicksOutside);
+    }
     bool IsPolar() const {
         const int layout = w_.graphOptions_ & kvzLayoutMask;
         return layout == kvzLayoutSquare || layout == kvzLayoutHalfSquare;
@@ -193,10 +197,14 @@ private:
         const RectT<int>& other = IsX() ? panels.yPanel : panels.xPanel;
         panel = IsX() ? RectT(0, low, w_.UnitWidth(), high) : RectT(low, 0, high, w_.UnitHeight());
         if (other != RectT<int>()) {
-            if (IsX() && other.left < w_.UnitWidth() / 2) panel.left = other.right;
-            else if (IsX()) panel.right = other.left;
-            else if (other.top < w_.UnitHeight() / 2) panel.top = other.bottom;
-            else panel.bottom = other.top;
+            if (IsX() && other.left < w_.UnitWidth() / 2)
+                panel.left = other.right;
+            else if (IsX())
+                panel.right = other.left;
+            else if (other.top < w_.UnitHeight() / 2)
+                panel.top = other.bottom;
+            else
+                panel.bottom = other.top;
         }
 
         const auto outline = [&](int inset) {
@@ -250,7 +258,8 @@ private:
         const double needed = alongAxis ? widest * kTextGrowth + w_.charWidth_ / 3 : vzTextHeight(style) * kTextGrowth;
         const std::size_t stride = StrideFor(numbers, needed);
         const auto zero = std::ranges::find_if(numbers, &Number::isZero);
-        for (std::size_t i = zero == numbers.end() ? 0 : (zero - numbers.begin()) % stride; i < numbers.size(); i += stride) {
+        for (std::size_t i = zero == numbers.end() ? 0 : (zero - numbers.begin()) % stride; i < numbers.size();
+             i += stride) {
             const auto [x, y] = At(numbers[i].position, place_.line + place_.numberOffset);
             w_.OutTextXY(x, y, numbers[i].text.c_str());
         }

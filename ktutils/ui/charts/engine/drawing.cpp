@@ -125,7 +125,8 @@ std::vector<int> vzPlotraneW::ToUnitPairs(int count, const PointT<double>* point
 
 void vzPlotraneW::UserRectangle(double x0, double y0, double x1, double y1, int n) {
     const PointT<double> corners[] = {{x0, y0}, {x1, y1}};
-    if (const std::vector<int> xy = ToUnitPairs(2, corners, n); xy.size() == 4) FillRectangle(xy[0], xy[1], xy[2], xy[3]);
+    if (const std::vector<int> xy = ToUnitPairs(2, corners, n); xy.size() == 4)
+        FillRectangle(xy[0], xy[1], xy[2], xy[3]);
 }
 
 void vzPlotraneW::UserPolyline(int count, const PointT<double>* points, int n) {
@@ -279,7 +280,8 @@ void vzPlotraneW::SetTextStyle(int font, float angleDegrees, float size, int fla
 }
 
 void vzPlotraneW::OutTextXY(int x, int y, const char* text) {
-    if (text && *text) instructions_.Append(vzPrimData::Text{dc_.CurrentPen(), dc_.text, {x, y}, text, RecordedPlane()});
+    if (text && *text)
+        instructions_.Append(vzPrimData::Text{dc_.CurrentPen(), dc_.text, {x, y}, text, RecordedPlane()});
 }
 
 void vzPlotraneW::TextTextXY(int column, int row, const char* text) {

@@ -75,8 +75,10 @@ public:
         if (IsRectilinear(lines.points)) {
             vzStroke stroke;
             for (const auto& p : lines.points) stroke.push_back(Snapped(ToPixels(p)));
-            if (dashed) StartDashesOnWholePixels();
-            else cairo_set_line_cap(cr_, CAIRO_LINE_CAP_SQUARE);
+            if (dashed)
+                StartDashesOnWholePixels();
+            else
+                cairo_set_line_cap(cr_, CAIRO_LINE_CAP_SQUARE);
             Trace(stroke);
             cairo_stroke(cr_);
             return;
@@ -201,7 +203,8 @@ private:
         const double usual = kUsualScale * density_;
         symbolScale_ = std::min(std::max(larger, 0.75 * usual), kSlack * smaller);
         if (onScreen && symbolScale_ > usual) symbolScale_ = usual * std::pow(symbolScale_ / usual, kGrowthOnScreen);
-        hairline_ = onScreen ? density_ : std::max({1.0, std::round(density_ / 2), std::floor(smaller / kUsualScale / 2)});
+        hairline_ =
+            onScreen ? density_ : std::max({1.0, std::round(density_ / 2), std::floor(smaller / kUsualScale / 2)});
     }
 
     Point ToPixels(const PointT<int>& p) const { return {p.x * scale_.x, p.y * scale_.y}; }
@@ -305,14 +308,15 @@ private:
     void LayOnPlane(std::vector<vzStroke>& strokes, const vzPrimData::Text& text) const {
         const double shrink = std::min(1.0, symbolScale_ / std::min(scale_.x, scale_.y));
         for (vzStroke& stroke : strokes)
-            for (Point& p : stroke) p = ToPixels(text.plane->Project(text.at.x + p.x * shrink, text.at.y + p.y * shrink));
+            for (Point& p : stroke)
+                p = ToPixels(text.plane->Project(text.at.x + p.x * shrink, text.at.y + p.y * shrink));
     }
 
     void LayFlat(std::vector<vzStroke>& strokes, const vzPrimData::Text& text, double pixelsPerUnit) const {
         Point at = Snapped(ToPixels(text.at));
         // Text that is centred on its capitals has its baseline half their height away.
-        const bool halfPixelOff = text.style.vertical == kvzAlignMiddle &&
-                                  std::lround(vzCapitalHeight(text.style) * pixelsPerUnit) % 2;
+        const bool halfPixelOff =
+            text.style.vertical == kvzAlignMiddle && std::lround(vzCapitalHeight(text.style) * pixelsPerUnit) % 2;
         if (halfPixelOff) (text.style.angle == 0 ? at.y : at.x) += 0.5;
         for (vzStroke& stroke : strokes) {
             for (Point& p : stroke) p = {at.x + p.x * pixelsPerUnit, at.y + p.y * pixelsPerUnit};
@@ -334,8 +338,10 @@ private:
     void PaintFlat(const vzCellImage& image, const RectT<double>& extent) {
         RectT<double> visible;
         cairo_clip_extents(cr_, &visible.left, &visible.top, &visible.right, &visible.bottom);
-        const Point from = Floored({std::max(extent.left * scale_.x, visible.left), std::max(extent.top * scale_.y, visible.top)});
-        const Point to = Floored({std::min(extent.right * scale_.x, visible.right), std::min(extent.bottom * scale_.y, visible.bottom)});
+        const Point from =
+            Floored({std::max(extent.left * scale_.x, visible.left), std::max(extent.top * scale_.y, visible.top)});
+        const Point to = Floored(
+            {std::min(extent.right * scale_.x, visible.right), std::min(extent.bottom * scale_.y, visible.bottom)});
         const RectT<double> area(from.x / scale_.x, from.y / scale_.y, to.x / scale_.x, to.y / scale_.y);
         if (to.x > from.x && to.y > from.y) PaintImage(image, area, from, {to.x - from.x, 0}, {0, to.y - from.y});
     }
@@ -355,7 +361,8 @@ private:
         };
         const int width = pixelsAlong(across), height = pixelsAlong(down);
         const CairoSurface picture = RenderCells(image, area, width, height);
-        const cairo_matrix_t place{across.x / width, across.y / width, down.x / height, down.y / height, corner.x, corner.y};
+        const cairo_matrix_t place{across.x / width, across.y / width, down.x / height,
+                                   down.y / height,  corner.x,         corner.y};
         cairo_save(cr_);
         cairo_transform(cr_, &place);
         cairo_set_source_surface(cr_, picture.get(), 0, 0);

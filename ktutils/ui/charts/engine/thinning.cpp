@@ -90,7 +90,8 @@ std::vector<CellRange> CellsOfPixels(const std::vector<float>& edges, double fro
     return ranges;
 }
 
-/// For each level, a number that is the larger the farther the level is from the mean and has the level in its low half.
+/// For each level, a number that is the larger the farther the level is from the mean and has the level in its low
+/// half.
 std::vector<std::uint32_t> ProminenceOfLevels(const vzCellImage& cells) {
     constexpr std::size_t kSamples = 10007;
     const std::size_t stride = cells.levels.size() / kSamples | 1;

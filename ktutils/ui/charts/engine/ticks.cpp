@@ -81,7 +81,8 @@ vzAxisTicks LinearTicks(double lo, double hi, double step, int digits, bool with
         if (tick.major) {
             const double shown = k / minorCount * step - offset;
             const double rounded = std::abs(shown) < step * 1e-3 && offset != 0 ? 0 : shown;
-            tick.number = LinearNumber(withSign ? rounded : std::abs(rounded), first - offset, last - offset, step, digits);
+            tick.number =
+                LinearNumber(withSign ? rounded : std::abs(rounded), first - offset, last - offset, step, digits);
         }
         axis.ticks.push_back(std::move(tick));
     }
@@ -96,9 +97,19 @@ struct DecadePattern {
 
 DecadePattern PatternFor(double intervals, double decades) {
     const double each = intervals / decades;
-    return {each < 2 ? "1" : each < 3 ? "13" : each < 4 ? "125" : each < 5 ? "1235" : "12357",
-            each < 0.1 ? "1" : each < 0.5 ? "15" : each < 1 ? "12468" : "123456789",
-            each < 1.0 / 3 ? 4 : each < 0.5 ? 3 : each < 1 ? 2 : 1};
+    return {each < 2   ? "1"
+            : each < 3 ? "13"
+            : each < 4 ? "125"
+            : each < 5 ? "1235"
+                       : "12357",
+            each < 0.1   ? "1"
+            : each < 0.5 ? "15"
+            : each < 1   ? "12468"
+                         : "123456789",
+            each < 1.0 / 3 ? 4
+            : each < 0.5   ? 3
+            : each < 1     ? 2
+                           : 1};
 }
 
 vzAxisTicks LogTicks(double lo, double hi, double step, int digits) {
@@ -126,11 +137,13 @@ vzAxisTicks LogTicks(double lo, double hi, double step, int digits) {
 vzAxisTicks vzMakeTicks(double from, double to, double step, bool logarithmic, int digits, bool withSign) {
     const auto [lo, hi] = std::minmax(from, to);
     if (!(hi - lo > 0 && std::isfinite(hi - lo))) return {};
-    return IsWideLogAxis(lo, hi, logarithmic) ? LogTicks(lo, hi, step, digits) : LinearTicks(lo, hi, step, digits, withSign);
+    return IsWideLogAxis(lo, hi, logarithmic) ? LogTicks(lo, hi, step, digits)
+                                              : LinearTicks(lo, hi, step, digits, withSign);
 }
 
 std::string vzFormatAxisNumber(double value, double first, double last, double step, bool logarithmic, int digits) {
-    if (!std::isfinite(value) || !std::isfinite(last - first) || !std::isnormal(step)) return Print("%.*g", digits, value);
+    if (!std::isfinite(value) || !std::isfinite(last - first) || !std::isnormal(step))
+        return Print("%.*g", digits, value);
     if (logarithmic && last > kWideLogRatio * first) return LogNumber(value, digits);
     return LinearNumber(value, first, last, step, digits);
 }

@@ -56,7 +56,8 @@ vzPlotraneW::vzPlotraneW()
     if (!vzIsInitialised()) exitfn("Code error: cannot construct widget before call to vzInitialise", 1);
 
     const vzDefaults& defaults = vzp();
-    if (defaults.outticks) defaultGraphOptions_ |= kvzGraphXTicksOutside | kvzGraphYTicksOutside | kvzGraphZTicksOutside;
+    if (defaults.outticks)
+        defaultGraphOptions_ |= kvzGraphXTicksOutside | kvzGraphYTicksOutside | kvzGraphZTicksOutside;
     if (defaults.nowinframe) defaultGraphOptions_ |= kvzGraphNoOutline;
     for (int n = 0; n < kvzPairCount; ++n) {
         pairs_[n].marker = defaults.markstyle[n];
@@ -233,7 +234,9 @@ void vzPlotraneW::LayOut() {
     if (layout == kvzLayoutBox3D) return LayOutBox();
     if (keepLayout_) return;
 
-    plotRect_ = layout == kvzLayoutSquare ? SquarePlot() : layout == kvzLayoutHalfSquare ? HalfSquarePlot() : BorderedPlot();
+    plotRect_ = layout == kvzLayoutSquare       ? SquarePlot()
+                : layout == kvzLayoutHalfSquare ? HalfSquarePlot()
+                                                : BorderedPlot();
     // Borders that leave no room must not turn the axes round.
     plotRect_.right = std::max(plotRect_.right, plotRect_.left + 1);
     plotRect_.bottom = std::max(plotRect_.bottom, plotRect_.top + 1);
@@ -293,7 +296,12 @@ void vzPlotraneW::SetClipBox() {
     if (graphOptions_ & kvzGraphNoClipping)
         clip_ = {-4 * width, 5 * width, 5 * height, -4 * height, -4 * width, 5 * width};
     else
-        clip_ = {std::min(left, right), std::max(left, right), std::max(top, bottom), std::min(top, bottom), box_.nearZ, box_.farZ};
+        clip_ = {std::min(left, right),
+                 std::max(left, right),
+                 std::max(top, bottom),
+                 std::min(top, bottom),
+                 box_.nearZ,
+                 box_.farZ};
 }
 
 void vzPlotraneW::ForgetAxes() {

@@ -1,5 +1,7 @@
 #include "ui/charts/engine/vzsupport.h"
 
+#include <cstring>
+
 #include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
 #include "common/numbers/ktalloc.h"

@@ -8,11 +8,32 @@ using C = vzColour;
 constexpr C kBlack(0, 0, 0), kWhite(255, 255, 255), kRed(255, 0, 0), kGreen(0, 255, 0), kBlue(0, 0, 255);
 constexpr C kYellow(255, 255, 0), kCyan(0, 255, 255);
 
-constexpr std::array<C, kvzPaletteSize> kPalette{
-    kWhite, kBlack, kBlue, C(0, 128, 0), kRed, C(0, 128, 128), C(128, 0, 128), kYellow, C(192, 192, 192),
-    C(128, 128, 128), C(255, 128, 128), C(125, 0, 0), C(0, 128, 0), C(0, 0, 128), kCyan, C(255, 0, 255),
-    C(255, 255, 128), C(255, 128, 160), C(128, 255, 128), C(128, 160, 255), C(192, 255, 255), C(224, 192, 255),
-    C(255, 255, 192), C(255, 192, 208), C(192, 255, 192), C(192, 208, 255)};
+constexpr std::array<C, kvzPaletteSize> kPalette{kWhite,
+                                                 kBlack,
+                                                 kBlue,
+                                                 C(0, 128, 0),
+                                                 kRed,
+                                                 C(0, 128, 128),
+                                                 C(128, 0, 128),
+                                                 kYellow,
+                                                 C(192, 192, 192),
+                                                 C(128, 128, 128),
+                                                 C(255, 128, 128),
+                                                 C(125, 0, 0),
+                                                 C(0, 128, 0),
+                                                 C(0, 0, 128),
+                                                 kCyan,
+                                                 C(255, 0, 255),
+                                                 C(255, 255, 128),
+                                                 C(255, 128, 160),
+                                                 C(128, 255, 128),
+                                                 C(128, 160, 255),
+                                                 C(192, 255, 255),
+                                                 C(224, 192, 255),
+                                                 C(255, 255, 192),
+                                                 C(255, 192, 208),
+                                                 C(192, 255, 192),
+                                                 C(192, 208, 255)};
 
 std::array<vzMapScheme, kvzMapSchemeCount> BuiltInSchemes() {
     const C deepBlue(0, 0, 121), violet(78, 38, 196), brightBlue(20, 40, 255);
@@ -57,10 +78,8 @@ vzColour vzPaletteColour(int index, bool monochrome) {
 vzMapScheme::vzMapScheme(const char* name, int count, float distortion, float p0, vzColour c0, float p1, vzColour c1,
                          float p2, vzColour c2, float p3, vzColour c3, float p4, vzColour c4, float p5, vzColour c5,
                          float p6, vzColour c6, float p7, vzColour c7)
-    : count(count),
-      positions{p0, p1, p2, p3, p4, p5, p6, p7},
-      distortion(distortion),
-      colours{c0, c1, c2, c3, c4, c5, c6, c7} {
+    : count(count), positions{p0, p1, p2, p3, p4, p5, p6, p7}, distortion(distortion), colours{c0, c1, c2, c3,
+                                                                                               c4, c5, c6, c7} {
     SetName(name);
 }
 

@@ -1,0 +1,174 @@
+#include <random>
+
+#include "chartfixture.h"
+
+namespace {
+
+using ChartReplay = ChartTest;
+constexpr vzColour kWhite(255, 255, 255), kBlack(0, 0, 0), kRed(255, 0, 0), kBlue(0, 0, 255);
+
+/// Round the pixels that are clearly not white.
+wxRect InkOf(const wxImage& image) {
+    wxRect ink;
+    for (int y = 0; y < image.GetHeight(); ++y)
+        for (int x = 0; x < image.GetWidth(); ++x)
+            if (image.GetGreen(x, y) < 160) ink.Union(wxRect(x, y, 1, 1));
+    return ink;
+}
+
+TEST_F(ChartReplay, OnePointInAMillionShowsAtEverySize) {
+    constexpr int kCount = 1'000'000;
+    vzPlotraneW chart;
+    OpenBareGraph(chart);
+    chart.Move(0, 0.5, 0);
+    for (int i = 1; i < kCount; ++i) chart.Draw(1.0 * i / kCount, i == 333'333 ? 0.9 : i == 700'001 ? 0.2 : 0.5, 0);
+    EXPECT_LE(Recorded<vzPrimData::Lines>(chart).at(0).points.size(), 4u * 8001);
+
+    for (const wxSize size : {wxSize(90, 60), wxSize(500, 400), wxSize(1500, 200)}) {
+        const wxRect ink = InkOf(Painted(chart, size.x, size.y));
+        EXPECT_NEAR(ink.GetTop(), 0.1 * size.y, 1);
+        EXPECT_NEAR(ink.GetBottom(), 0.8 * size.y, 1);
+    }
+}
+
+TEST_F(ChartReplay, APictureCanBeContinued) {
+    vzPlotraneW chart;
+    chart.MoveTo(0, 1000);
+    chart.LineTo(4000, 1000);
+    const vzPrimData::Mark mark = chart.Instructions().End();
+    chart.LineTo(8000, 1000);
+    ASSERT_TRUE(chart.Instructions().Continues(mark));
+
+    wxBitmap bitmap(Painted(*std::make_unique<vzPlotraneW>()));
+    {
+        wxMemoryDC dc(bitmap);
+        chart.SetupDC(&dc, {0, 0, 800, 600}, {0, 0, 1, 1});
+        chart.PaintSince(&dc, mark);
+    }
+    EXPECT_EQ(InkOf(bitmap.ConvertToImage()), wxRect(400, 100, 400, 1));
+    chart.ClearInstructions();
+    EXPECT_FALSE(chart.Instructions().Continues(mark));
+}
+
+TEST_F(ChartReplay, CellsLieBetweenTheirEdges) {
+    vzPlotraneW chart;
+    chart.FillCells({{1000, 2000, 7000}, {5000, 4000, 1000}, {0, 1, 2, 9}, {kRed, kBlue, kBlack}});
+    const wxImage image = Painted(chart);
+    EXPECT_EQ(InkOf(image), wxRect(100, 100, 600, 400));
+    EXPECT_EQ(PixelAt(image, 199, 400), kRed);
+    EXPECT_EQ(PixelAt(image, 199, 399), kBlue);
+    EXPECT_EQ(PixelAt(image, 200, 400), kBlack);
+    EXPECT_EQ(PixelAt(image, 200, 399), kWhite);
+}
+
+TEST_F(ChartReplay, ASingleHighOrLowCellSurvivesShrinking) {
+    for (const std::uint16_t level : {0, 2}) {
+        vzCellImage cells{{}, {}, std::vector<std::uint16_t>(1000 * 1000, 1), {kBlue, kWhite, kRed}};
+        for (int i = 0; i <= 1000; ++i) cells.xEdges.push_back(8.0f * i), cells.yEdges.push_back(6.0f * i);
+        cells.levels[251 * 1000 + 752] = level;
+        vzPlotraneW chart;
+        chart.FillCells(std::move(cells));
+        EXPECT_EQ(InkOf(Painted(chart, 100, 100)), wxRect(25, 75, 1, 1));
+    }
+}
+
+TEST_F(ChartReplay, ShapesHaveThePenAndFillOfTheirTime) {
+    vzPlotraneW chart;
+    chart.SetPenStyle(kvzDefaultPen, 4, kvzSolid, 1);
+    chart.SetFillStyleA(kBlue, -1, 7);
+    chart.FillRectangle(1000, 1000, 2000, 2000);
+    chart.SetFillStyleA(vzColour(0, 0, 0, true), -1, 7);
+    chart.SelectPen(-1);
+    chart.FillRectangle(0, 0, 8000, 6000);
+    EXPECT_EQ(PixelAt(Painted(chart), 150, 150), kBlue);
+    EXPECT_EQ(PixelAt(Painted(chart), 100, 150), kRed);
+    chart.SetMonochrome(true);
+    EXPECT_EQ(PixelAt(Painted(chart), 100, 150), kBlack);
+
+    chart.DrawingState().SetAccurate(true);
+    chart.DrawingState().SetUserScale(2, 1);
+    chart.DrawingState().SetDeviceOrigin(500, 0);
+    EXPECT_EQ(InkOf(Painted(chart)), wxRect(250, 100, 201, 101));
+}
+
+TEST_F(ChartReplay, TextIsNotStretchedAndIgnoresTheErrorFlag) {
+    vzPlotraneW chart;
+    vzError("elsewhere");
+    chart.OutTextXY(1000, 3000, "HEH");
+    const wxRect square = InkOf(Painted(chart, 800, 600)), wide = InkOf(Painted(chart, 2400, 600));
+    EXPECT_NEAR(square.height, 600 * 18 / 560, 2);
+    EXPECT_NEAR(1.0 * wide.width / wide.height, 1.0 * square.width / square.height, 0.15);
+    vzTakeQueuedErrors();
+}
+
+void DrawSpectrum(vzPlotraneW& chart) {
+    std::mt19937 random;
+    std::exponential_distribution<double> noise;
+    chart.OpenGraph(0);
+    chart.SetGraphTitle(1, kvzAlignCentre, "Optical spectrum, I_{bias} = 45 mA, 25 °C");
+    chart.SetXAxis(1.546, 1.554, 0, "wavelength \\l (µm)", kvzAxisGrid, 1);
+    chart.SetYAxis(1e-7, 20, 0, "power density (mW/nm)", kvzAxisGrid | kvzAxisLog, 1);
+    chart.Move(1.546, 1e-5, 1);
+    for (int i = 0; i <= 20000; ++i) {
+        const double detuning = (i - 9000) / 20.0, ripple = 1.1 + std::cos(i / 300.0);
+        chart.Draw(1.546 + i * 4e-7, 10 / (1 + std::pow(detuning, 4)) + 1e-5 / ripple * (1 + noise(random)), 1);
+    }
+    chart.SetYAxis(0, 2.5e18, 0, "carriers (cm^{-3})", kvzAxisRight, 3);
+    chart.SetXAxis(0, 20, 0, "", kvzAxisHidden, 3);
+    chart.Pair(3).marker = 1;
+    for (int i = 0; i <= 20; ++i) chart.Draw(i, i == 14 ? NAN : 2e18 * (1 - std::exp(-i / 4.0)), 3);
+}
+
+void DrawSpecimen(vzPlotraneW& chart) {
+    chart.OpenGraph(kvzGraphAxisPanels);
+    chart.SetXAxis(0, 10, 0, "", 0, 0);
+    chart.SetYAxis(-1, 1, 0, "", 0, 0);
+    for (int font = 0; font < kvzFontCount; ++font) {
+        chart.SetTextStyle(font, 0, 18, 0);
+        chart.TextTextXY(7, 4 + 2 * font, "Quick fox 0123456789 \\a\\b\\p\\W ±Å n_{eff}^2");
+    }
+    for (int i = 0; i < 6; ++i) {
+        chart.SetMarker(i + 1, 2000 + 700 * i, 3800);
+        chart.SetFillStyle(2, kvzFirstHatch + i, 6);
+        chart.FillRectangle(1700 + 700 * i, 4200, 2300 + 700 * i, 4800);
+    }
+}
+
+void DrawFarField(vzPlotraneW& chart) {
+    std::vector<float> angles, radii;
+    for (int i = -157; i <= 157; ++i) angles.push_back(i / 100.0f), radii.push_back(std::exp(-i * i / 2000.0f));
+    chart.OpenGraph(kvzLayoutHalfSquare);
+    chart.SetPAxis(0, 0, "intensity", kvzAxisGrid | kvzAxisAutoMax, 0);
+    chart.AutoP(angles.data(), radii.data(), kvzLayoutHalfSquare, static_cast<int>(angles.size()));
+}
+
+void DrawDrift(vzPlotraneW& chart) {
+    std::vector<double> time, wavelength;
+    for (int i = 0; i < 300; ++i) {
+        time.push_back(i * 1e-11);
+        wavelength.push_back(1.55 + 2e-7 * std::exp(-i / 90.0) * std::sin(i / 9.0));
+    }
+    chart.OpenGraph(kvzGraphXTicksOutside | kvzGraphYTicksOutside);
+    chart.SetXAxis(0, 0, 0, "time (s)", kvzAxisAutoMin | kvzAxisAutoMax, 0);
+    chart.SetYAxis(0, 0, 0, "wavelength (µm)", kvzAxisAutoMin | kvzAxisAutoMax, 0);
+    chart.AutoXY(time.data(), wavelength.data(), static_cast<int>(time.size()));
+}
+
+/// With $KT_SCREENSHOTS set, the pictures are kept there to be looked at.
+TEST_F(ChartReplay, NothingIsCutOffInWindowsOfAnyShape) {
+    vzp().nowinframe = 1;
+    const std::pair<const char*, void (*)(vzPlotraneW&)> charts[] = {
+        {"spectrum", DrawSpectrum}, {"specimen", DrawSpecimen}, {"farfield", DrawFarField}, {"drift", DrawDrift}};
+    for (const auto& [name, draw] : charts) {
+        vzPlotraneW chart;
+        draw(chart);
+        for (const wxSize size : {wxSize(300, 200), wxSize(500, 400), wxSize(900, 250), wxSize(300, 500)}) {
+            const wxImage image = Painted(chart, size.x, size.y);
+            EXPECT_TRUE(chart.HasAxisPanels() || wxRect(size).Deflate(1).Contains(InkOf(image))) << name << size.x;
+            if (const char* folder = std::getenv("KT_SCREENSHOTS"))
+                image.SaveFile(wxString::Format("%s/chart-%s-%dx%d.png", folder, name, size.x, size.y));
+        }
+    }
+}
+
+}  // namespace
