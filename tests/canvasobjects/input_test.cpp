@@ -178,4 +178,47 @@ TEST_F(InputTest, RepeatedHitTestsCycleThroughAStack) {
     }
 }
 
+TEST_F(InputTest, AnObjectIsHitInTheOtherLayerWhereItAppears) {
+    struct Shadowed : Box {
+        using Box::Box;
+        bool ContainsInLayer(const Point& p, int layer) const override { return layer == 1 && Contains(p); }
+    } object({10, 50, 50, 10});
+    canvas->AddObject(&object, canvas->AddLayer(uiLayer::kDefaultFlags | uiLayer::kAppearsInOthers), false);
+    uiObjRef found;
+    ASSERT_TRUE(canvas->FindObject(found, {20, 20}));
+    EXPECT_EQ(found.layer, 2);
+    EXPECT_EQ(found.hitLayer, 1);
+    EXPECT_FALSE(canvas->FindObject(found, {20, 20}, 2));
+}
+
+TEST_F(InputTest, DeletingSparesChildrenTheQuestionAndSurvivesSideEffects) {
+    struct Member : UICRectangle {
+        explicit Member(std::function<void()> removal) : removal(std::move(removal)) { Select(); }
+        UICObject* getParentUi() const override { return parent; }
+        void OnRemove(uiCanvas&) override { removal(); }
+        std::function<void()> removal;
+        UICObject* parent = nullptr;
+    };
+    std::string asked;
+    Box* attached = Add({0, 1, 1, 0});
+    attached->Select();
+    Member parent([&] { asked += "parent", canvas->RemoveObject(attached); });
+    Member child([&] { asked += "child"; });
+    child.parent = &parent;
+    for (Member* member : {&parent, &child}) canvas->AddObject(member, 1, false);
+    canvas->DeleteSelection();
+    EXPECT_EQ(asked, "parent");
+}
+
+TEST_F(InputTest, TheWheelZoomsAboutThePointer) {
+    const wxPoint pointer = At(30, 70);
+    const Point spot = canvas->ToUsr(pointer);
+    wxMouseEvent wheel(wxEVT_MOUSEWHEEL);
+    wheel.SetPosition(pointer);
+    wheel.m_wheelDelta = wheel.m_wheelRotation = 120;
+    for (int notch = 0; notch < 500; ++notch) canvas->ProcessWindowEvent(wheel);
+    EXPECT_LT(canvas->getZoomRect().Width(), 1e-3);
+    EXPECT_LE(ktGetDistance(At(spot.x, spot.y), pointer), 2);
+}
+
 }  // namespace
