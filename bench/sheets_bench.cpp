@@ -2,32 +2,17 @@
 
 #include <benchmark/benchmark.h>
 #include <wx/app.h>
-#include <wx/evtloop.h>
 #include <wx/grid.h>
-#include <wx/init.h>
 
 #include "common/parameters/ktnamespace.h"
 #include "common/parameters/ktparameter.h"
+#include "toolkit.h"
 #include "ui/grid/propertygrid.h"
 #include "ui/sheets/propertysheet.h"
 
 namespace {
 
 constexpr int kRows = 1000;
-
-struct Toolkit {
-    Toolkit() {
-        wxApp::SetInstance(new wxApp);
-        int count = 0;
-        if (!wxEntryStart(count, static_cast<char**>(nullptr))) std::exit(EXIT_FAILURE);
-        wxTheApp->SetExitOnFrameDelete(false);
-        wxEventLoopBase::SetActive(new wxEventLoop);
-    }
-};
-
-void StartToolkit() {
-    static const Toolkit toolkit;
-}
 
 struct Values {
     double number = 1.55;

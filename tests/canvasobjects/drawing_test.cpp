@@ -46,6 +46,7 @@ protected:
 };
 
 TEST_F(DrawingTest, FiguresCoverTheirPixels) {
+    constexpr double kDash = 3;  // a mark begins with a white dash
     const struct {
         const char* name;
         Drawing drawing;
@@ -120,13 +121,13 @@ TEST_F(DrawingTest, FiguresCoverTheirPixels) {
              o.UCS_DrawLineSelectionSheath({10, 50}, {90, 50}, 5, 10, 3);
          },
          {15, 47, 80, 53},
-         2},
+         kDash},
         {"curve sheath",
          [](auto& o) {
              o.UCS_DrawCurveSelectionSheath({{50, 10}, {50, 50}, {50, 90}}, 4);
          },
          {46, 10, 54, 90},
-         2},
+         kDash},
         {"polygon sheath",
          [](auto& o) {
              o.UCS_DrawPolygonSelectionSheath({{20, 20}, {80, 20}, {80, 80}, {20, 80}}, 4);
