@@ -134,6 +134,7 @@ TEST_F(ChartAxes, AutoPlotsOfBadDataStillHaveAnAxisAndShowWhatThereIs) {
     for (const auto& [y, visible] : cases) {
         vzPlotraneW chart;
         chart.SetPairPen(1, 4);
+        chart.SetAxisPen(kvzY, kvzDefaultPen);
         chart.AutoY(y.data(), static_cast<int>(y.size()));
         EXPECT_THAT(TextsOf(chart), Contains(visible ? "3.00" : "1.0"));
         const bool hasCurve = Recorded<vzPrimData::Lines>(chart).back().pen.ink.paletteIndex == 4;

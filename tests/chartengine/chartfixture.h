@@ -31,13 +31,14 @@ inline std::vector<std::string> TextsOf(const vzPlotraneW& chart) {
     return texts;
 }
 
-inline wxImage Painted(vzPlotraneW& chart, int width = 800, int height = 600) {
+inline wxImage Painted(vzPlotraneW& chart, int width = 800, int height = 600, bool onScreen = false) {
     wxBitmap bitmap(width, height, 24);
     {
         wxMemoryDC dc(bitmap);
         dc.SetBackground(*wxWHITE_BRUSH);
         dc.Clear();
         chart.SetupDC(&dc, {0, 0, width, height}, {0, 0, 1, 1});
+        chart.DrawingState().onScreen = onScreen;
         chart.DoPaint(&dc);
     }
     return bitmap.ConvertToImage();

@@ -162,8 +162,9 @@ TEST_F(ChartReplay, NothingIsCutOffInWindowsOfAnyShape) {
     for (const auto& [name, draw] : charts) {
         vzPlotraneW chart;
         draw(chart);
-        for (const wxSize size : {wxSize(300, 200), wxSize(500, 400), wxSize(900, 250), wxSize(300, 500)}) {
-            const wxImage image = Painted(chart, size.x, size.y);
+        for (const wxSize size :
+             {wxSize(300, 200), wxSize(500, 400), wxSize(900, 250), wxSize(300, 500), wxSize(1400, 900)}) {
+            const wxImage image = Painted(chart, size.x, size.y, true);
             EXPECT_TRUE(chart.HasAxisPanels() || wxRect(size).Deflate(1).Contains(InkOf(image))) << name << size.x;
             if (const char* folder = std::getenv("KT_SCREENSHOTS"))
                 image.SaveFile(wxString::Format("%s/chart-%s-%dx%d.png", folder, name, size.x, size.y));

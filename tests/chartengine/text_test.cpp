@@ -21,7 +21,7 @@ TEST(ChartText, EveryFontWritesEveryCharacter) {
         for (char c = '!'; c <= '~'; ++c) EXPECT_FALSE(vzTextStrokes(std::string{'\\', c}, {font}).empty()) << c;
     }
     EXPECT_TRUE(vzTextStrokes("H", {kvzDeviceFont}).empty());
-    EXPECT_EQ(vzTextWidth("", {kvzDeviceFont}), 10);
+    EXPECT_EQ(vzTextWidth("", vzTextStyle{kvzDeviceFont}), 10);
     EXPECT_EQ(vzTextWidth("", vzTextStyle()), 0);
 }
 

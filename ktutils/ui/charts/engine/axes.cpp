@@ -12,17 +12,23 @@ namespace {
 
 constexpr int kDefineOnly = kvzAxisAutoMin | kvzAxisAutoMax;
 
-/// Gives the selected pen another style for a scope.
-class PenStyleScope {
+/// Makes the selected pen dotted and paler for a scope, so that a grid stays behind the data.
+class GridPenScope {
 public:
-    PenStyleScope(vzDC& dc, int style) : dc_(dc), pen_(dc.currentPen), before_(dc.CurrentPen().style) {
-        dc_.SetPenStyle(pen_, -1, style, 0);
+    explicit GridPenScope(vzPlotraneW& widget)
+        : dc_(widget.DrawingState()), number_(dc_.currentPen), before_(dc_.CurrentPen()) {
+        constexpr double kFading = 0.4;
+        vzPen pen = before_;
+        pen.style = kvzDot;
+        pen.ink.rgb = weightColour(pen.ink.rgb, widget.TableColour(kvzPlotBackground), kFading);
+        dc_.SetPen(number_, pen);
     }
-    ~PenStyleScope() { dc_.SetPenStyle(pen_, -1, before_, 0); }
+    ~GridPenScope() { dc_.SetPen(number_, before_); }
 
 private:
     vzDC& dc_;
-    int pen_, before_;
+    int number_;
+    vzPen before_;
 };
 
 /// Makes the text style as it was at the end of a scope.
@@ -52,9 +58,10 @@ void MakeFinite(vzAxisParams& axis) {
 }
 
 void WidenIfDegenerate(vzAxisParams& axis, bool logarithmic) {
-    constexpr double kSmallestSpan = 1e-290;
+    constexpr double kSmallest = 1e-290;
+    if (logarithmic) axis.min = std::max(axis.min, 100 * kSmallest), axis.max = std::max(axis.max, 100 * kSmallest);
     const double size = std::abs(axis.max) + std::abs(axis.min);
-    if (std::abs(axis.max - axis.min) > std::max(1e-10 * size, logarithmic ? 0 : kSmallestSpan)) return;
+    if (std::abs(axis.max - axis.min) > std::max(1e-10 * size, kSmallest)) return;
     const double margin = size < 0.01 && !logarithmic ? 0.1 : size / 10;
     axis.min -= margin;
     axis.max += margin;
@@ -114,9 +121,9 @@ public:
         const TextStyleScope scope(w_.dc_);
         vzTextStyle& style = w_.dc_.text;
         const RectT<int>& plot = w_.plotRect_;
-        const double room =
-            IsX() ? plot.Width() + 8 * w_.charWidth_ : (plot.Height() + 2 * w_.textHeight_) / w_.aspect_;
-        ShrinkToFit(style, vzTextWidth(title, style), room / kTextGrowth);
+        const double room = IsX() ? plot.Width() + 8 * w_.charWidth_
+                                  : (plot.Height() + 4 * w_.textHeight_) / w_.aspect_ / kvzTextHeadroom;
+        ShrinkToFit(style, vzTextWidth(title, style), room);
 
         const PointT<int> middle = plot.getCentre();
         if (IsX()) {
@@ -138,9 +145,6 @@ private:
         std::string text;
         bool isZero;
     };
-
-    /// In a narrow window text is painted somewhat larger than it was measured.
-    static constexpr double kTextGrowth = 1.18;
 
     bool Has(int option) const { return params_.options & option; }
     bool IsX() const { return axis_ == kvzX; }
@@ -179,7 +183,9 @@ private:
             vzBox(w_, &x, &y);
             line = static_cast<int>(IsX() ? y : x);
         }
-        place_ = {line, Outwards() * (w_.TextGap() + (TicksPointOutwards() ? TickLength() : 0))};
+        // The numbers of the x axis keep clear of the y number in the corner.
+        const int clearance = IsX() ? 2 * w_.TextGap() : w_.TextGap();
+        place_ = {line, Outwards() * (TicksPointOutwards() ? w_.TextGap() + TickLength() : clearance)};
         Line(At(IsX() ? left : bottom, line), At(IsX() ? right : top, line));
     }
 
@@ -223,7 +229,7 @@ private:
     void DrawGridLine(int position) {
         const auto [left, top, right, bottom] = w_.plotRect_;
         if (position == (IsX() ? left : top) || position == (IsX() ? right : bottom)) return;
-        const PenStyleScope dotted(w_.dc_, kvzDot);
+        const GridPenScope scope(w_);
         Line(At(position, IsX() ? bottom : left), At(position, IsX() ? top : right));
     }
 
@@ -242,8 +248,8 @@ private:
         for (const Number& number : numbers) widest = std::max(widest, vzTextWidth(number.text, style));
         if (!alongAxis) {
             const int room = w_.digits_ * w_.charWidth_;
-            ShrinkToFit(style, widest, room / 1.05);
-            place_.widestNumber = std::min(room, vzPlotraneW::ToUnit(widest * kTextGrowth));
+            ShrinkToFit(style, widest, room);
+            place_.widestNumber = std::min(room, widest);
         }
 
         if (w_.panelMode_) {
@@ -255,7 +261,7 @@ private:
             w_.TextAlign(Outwards() > 0 ? kvzAlignLeft : kvzAlignRight, kvzAlignMiddle);
         }
 
-        const double needed = alongAxis ? widest * kTextGrowth + w_.charWidth_ / 3 : vzTextHeight(style) * kTextGrowth;
+        const double needed = alongAxis ? widest + w_.charWidth_ : vzTextHeight(style) * kvzTextHeadroom;
         const std::size_t stride = StrideFor(numbers, needed);
         const auto zero = std::ranges::find_if(numbers, &Number::isZero);
         for (std::size_t i = zero == numbers.end() ? 0 : (zero - numbers.begin()) % stride; i < numbers.size();
@@ -399,7 +405,7 @@ void vzPlotraneW::SetPAxis(double radius, double step, const char* title, int op
 
 void vzPlotraneW::DrawPolarGrid(double radius, double step, double sweep, int n) {
     constexpr double kSpokeAngle = std::numbers::pi / 8;
-    const PenStyleScope broken(dc_, kvzDot);
+    const GridPenScope scope(*this);
     for (double angle = kSpokeAngle; angle < 0.99 * sweep; angle += kSpokeAngle)
         UserLine(0, 0, radius * std::cos(angle), radius * std::sin(angle), n);
     for (int k = 1; k * step < 0.999 * radius; ++k) DrawArc(0, 0, k * step, k * step, 0, sweep, n);

@@ -148,7 +148,7 @@ public:
     void operator()(const vzPrimData::Text& text) {
         const double capitals = vzCapitalHeight(text.style);
         if (!(capitals > 0) || !UsePen(text.pen)) return;
-        const double capitalPixels = std::max(1.0, std::round(capitals * symbolScale_));
+        const double capitalPixels = std::max(1.0, std::floor(capitals * symbolScale_ + 0.25));
         lineWidth_ = std::max(hairline_, capitalPixels * (text.style.font == kvzSimplex ? 0.085 : 0.06));
         cairo_set_line_width(cr_, lineWidth_);
         cairo_set_dash(cr_, nullptr, 0, 0);
@@ -183,7 +183,7 @@ private:
         cairo_surface_t* const surface = cairo_get_target(cr_);
         double unused;
         cairo_surface_get_device_scale(surface, &density_, &unused);
-        if (IsVectorSurface(surface)) density_ = kPixelsPerPoint;
+        if (!options.onScreen && IsVectorSurface(surface)) density_ = kPixelsPerPoint;
 
         cairo_matrix_t m;
         cairo_get_matrix(cr_, &m);
@@ -196,12 +196,10 @@ private:
     }
 
     void ChooseSizes(bool onScreen) {
-        // The layout has so much room to spare round its text, which a chart that is narrow one way makes use of.
-        constexpr double kSlack = 1.18;
         constexpr double kGrowthOnScreen = 0.35;
-        const auto [smaller, larger] = std::minmax(scale_.x, scale_.y);
+        const double smaller = std::min(scale_.x, scale_.y);
         const double usual = kUsualScale * density_;
-        symbolScale_ = std::min(std::max(larger, 0.75 * usual), kSlack * smaller);
+        symbolScale_ = std::min(scale_.x, kvzTextHeadroom * scale_.y);
         if (onScreen && symbolScale_ > usual) symbolScale_ = usual * std::pow(symbolScale_ / usual, kGrowthOnScreen);
         hairline_ =
             onScreen ? density_ : std::max({1.0, std::round(density_ / 2), std::floor(smaller / kUsualScale / 2)});

@@ -115,11 +115,14 @@ DecadePattern PatternFor(double intervals, double decades) {
 vzAxisTicks LogTicks(double lo, double hi, double step, int digits) {
     constexpr double kSlack = 1e-7;
     const double intervals = step != 0 && std::isfinite(step) ? std::abs(step) : kUsualIntervals;
-    const DecadePattern pattern = PatternFor(intervals, std::log10(hi) - std::log10(lo));
+    const double decades = std::log10(hi) - std::log10(lo);
+    const DecadePattern pattern = PatternFor(intervals, decades);
+    const int decadesPerTick = 1 + static_cast<int>(decades / kMostIntervals);
 
     vzAxisTicks axis;
     int majors = 0;
     for (int exponent = ExponentOf(lo) - 1; exponent <= ExponentOf(hi) + 1; ++exponent) {
+        if (exponent % decadesPerTick != 0) continue;
         for (char digit = '1'; digit <= '9'; ++digit) {
             const double value = (digit - '0') * std::pow(10.0, exponent);
             if (value < lo * (1 - kSlack) || value / (1 + kSlack) > hi) continue;

@@ -55,6 +55,10 @@ void vzDC::SetPenStyleA(unsigned pen, vzColour colour, int style, int width) {
     SetStyleAndWidth(pens_[pen], style, width);
 }
 
+void vzDC::SetPen(unsigned number, const vzPen& pen) {
+    if (number < kvzPenCount) pens_[number] = pen;
+}
+
 int vzDC::CheckAddBrush(int& brush) {
     if (brush < 0 || brush >= kvzFillCount) {
         vzError("Code Error: brushIdx is out of range in vzDC::CheckAddBrush");

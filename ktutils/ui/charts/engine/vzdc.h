@@ -31,6 +31,7 @@ public:
     /// A negative colour or style and a width of 0 keep what the pen has.
     void SetPenStyle(unsigned pen, int colourIndex, int style, int width);
     void SetPenStyleA(unsigned pen, vzColour colour, int style, int width);
+    void SetPen(unsigned number, const vzPen& pen);
     /// 1 when the fill existed, 0 when it was made. A number out of range is reported and becomes kvzScratchFill.
     int CheckAddBrush(int& brush);
     void SetFill(int brush, const vzFill& fill);

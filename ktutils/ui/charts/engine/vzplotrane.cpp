@@ -247,13 +247,13 @@ RectT<int> vzPlotraneW::BorderedPlot() const {
     const double xTicks = graphOptions_ & kvzGraphXTicksOutside ? charWidth_ * aspect_ : 0;
     const double yTicks = graphOptions_ & kvzGraphYTicksOutside ? charWidth_ : 0;
     const int rightDigits = graphOptions_ & kvzGraphNoRightNumbers ? 0 : digits_;
-    const double beside = yTicks + textHeight_ + TextGap() + margin;
+    const double beside = yTicks + textHeight_ + 4 * TextGap() + margin;
     const double above = xTicks + TextGap() + margin;
 
     return {GivenOr(borders_.left, beside + (digits_ + 1.0 / 6) * charWidth_),
-            GivenOr(borders_.top, above + (graphOptions_ & kvzGraphNoTitle ? 0 : 2 * textHeight_)),
+            GivenOr(borders_.top, above + (graphOptions_ & kvzGraphNoTitle ? TextGap() : 2 * textHeight_)),
             UnitWidth() - GivenOr(borders_.right, beside + (rightDigits + 0.5) * charWidth_),
-            UnitHeight() - GivenOr(borders_.bottom, above + 2 * (textHeight_ + TextGap()))};
+            UnitHeight() - GivenOr(borders_.bottom, above + 2 * textHeight_ + 4 * TextGap())};
 }
 
 RectT<int> vzPlotraneW::SquarePlot() const {
@@ -265,7 +265,7 @@ RectT<int> vzPlotraneW::SquarePlot() const {
 
 RectT<int> vzPlotraneW::HalfSquarePlot() const {
     const double ticks = graphOptions_ & kvzGraphXTicksOutside ? charWidth_ * aspect_ : 0;
-    const int bottom = UnitHeight() - GivenOr(borders_.bottom, ticks + 3 * TextGap() + 2 * textHeight_);
+    const int bottom = UnitHeight() - GivenOr(borders_.bottom, ticks + 5 * TextGap() + 2 * textHeight_);
     const int sides = GivenOr(borders_.left, 2 * charWidth_) + GivenOr(borders_.right, 2 * charWidth_);
     const int halfWidth = std::min((UnitWidth() - sides) / 2, ToUnit(bottom / aspect_));
     return {UnitWidth() / 2 - halfWidth, bottom - ToUnit(aspect_ * halfWidth), UnitWidth() / 2 + halfWidth, bottom};

@@ -26,6 +26,9 @@ struct vzTextStyle {
     float aspect = 1;
 };
 
+/// Text is never stretched with its chart. In a low, wide one it may be this much taller than measured, but no wider.
+constexpr double kvzTextHeadroom = 1.18;
+
 // Measures in widget units.
 double vzCapitalHeight(const vzTextStyle& style);
 /// From the descenders to the top of the capitals.

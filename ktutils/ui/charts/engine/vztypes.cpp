@@ -63,7 +63,7 @@ std::array<vzMapScheme, kvzMapSchemeCount> BuiltInSchemes() {
 
 vzColour weightColour(vzColour a, vzColour b, double w) {
     const auto mix = [w](int from, int to) {
-        const double channel = from + w * (to - from);
+        const long double channel = from + static_cast<long double>(w) * (to - from);
         return static_cast<std::uint8_t>(std::abs(channel) < 1e9 ? static_cast<int>(channel) : from);
     };
     return {mix(a.red, b.red), mix(a.green, b.green), mix(a.blue, b.blue)};
