@@ -1,8 +1,10 @@
 // Replaying charts into an image of 1200 x 900, beside the toolkit drawing the same without a recording.
 
 #include <benchmark/benchmark.h>
+#include <wx/wx.h>
+// After the above, which it needs.
 #include <wx/dcgraph.h>
-#include <wx/image.h>
+#include <wx/graphics.h>
 
 #include <cstring>
 #include <random>

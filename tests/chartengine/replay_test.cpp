@@ -1,6 +1,9 @@
+#include <wx/dcsvg.h>
+
 #include <random>
 
 #include "chartfixture.h"
+#include "support/scratchfolder.h"
 
 namespace {
 
@@ -99,6 +102,37 @@ TEST_F(ChartReplay, TextIsNotStretchedAndIgnoresTheErrorFlag) {
     EXPECT_NEAR(square.height, 600 * 18 / 560, 2);
     EXPECT_NEAR(1.0 * wide.width / wide.height, 1.0 * square.width / square.height, 0.15);
     vzTakeQueuedErrors();
+}
+
+TEST_F(ChartReplay, CellsAndTextFollowAMirroredPlane) {
+    struct MirroredChart : vzPlotraneW {
+        MirroredChart() { plane_ = {.on = true, .origin{8000, 0}, .across{-1, 0}, .down{0, 0.5}}; }
+    } chart;
+    chart.FillCells({{1000, 2000, 3000}, {2000, 4000}, {0, 1}, {kRed, kBlue}});
+    const wxImage image = Painted(chart);
+    EXPECT_EQ(InkOf(image), wxRect(500, 100, 200, 100));
+    EXPECT_EQ(PixelAt(image, 650, 150), kRed);
+
+    int across, down;
+    chart.PlaneTextDirection(across, down);
+    EXPECT_EQ(across | down, kvzMirrorAcross);
+    chart.Clear();
+    chart.OutTextXY(1000, 4000, "H");
+    EXPECT_TRUE(wxRect(680, 188, 21, 14).Contains(InkOf(Painted(chart))));
+}
+
+TEST_F(ChartReplay, AContextWithoutCairoGetsAnImage) {
+    vzPlotraneW chart;
+    chart.Rectangle(1000, 1000, 2000, 2000);
+    const ScratchFolder folder;
+    const std::string path = folder.File("chart.svg");
+    {
+        wxSVGFileDC dc(path, 80, 60);
+        dc.SetBitmapHandler(new wxSVGBitmapEmbedHandler);
+        chart.SetupDC(&dc, {0, 0, 80, 60}, {0, 0, 1, 1});
+        chart.DoPaint(&dc);
+    }
+    EXPECT_THAT(folder.Read("chart.svg"), testing::HasSubstr("<image"));
 }
 
 void DrawSpectrum(vzPlotraneW& chart) {

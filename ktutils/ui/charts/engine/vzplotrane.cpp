@@ -247,7 +247,7 @@ RectT<int> vzPlotraneW::BorderedPlot() const {
     const double xTicks = graphOptions_ & kvzGraphXTicksOutside ? charWidth_ * aspect_ : 0;
     const double yTicks = graphOptions_ & kvzGraphYTicksOutside ? charWidth_ : 0;
     const int rightDigits = graphOptions_ & kvzGraphNoRightNumbers ? 0 : digits_;
-    const double beside = yTicks + textHeight_ + 4 * TextGap() + margin;
+    const double beside = yTicks + textHeight_ + 3 * TextGap() + margin;
     const double above = xTicks + TextGap() + margin;
 
     return {GivenOr(borders_.left, beside + (digits_ + 1.0 / 6) * charWidth_),
