@@ -2,7 +2,8 @@
 
 #include <benchmark/benchmark.h>
 #include <wx/wx.h>
-// After the above, which it needs.
+
+// This header needs the toolkit's settings before it.
 #include <wx/dcgraph.h>
 #include <wx/graphics.h>
 
