@@ -19,6 +19,7 @@ namespace {
 
 using Point = PointT<double>;
 using Rect = RectT<double>;
+using Vertices = ktPixelPainter::Vertices;
 
 constexpr double kDrawRectMargin = 4;
 /// The tolerance for the clip region: so many user units, and at high zoom so many pixels.
@@ -145,12 +146,12 @@ void uiDrawOptions::PushClipPolygonObj(const List<Point>& points) {
     PushClipPolygon(ToAbs(points));
 }
 
-void uiDrawOptions::DrawClipped(const List<Point>& points) {
+void uiDrawOptions::DrawClipped(const List<Point>& points, Vertices vertices) {
     const double tolerance = ktMin(kClipTolerance, transform_.ToUsrDistanceX(kClipTolerancePixels),
                                    transform_.ToUsrDistanceY(kClipTolerancePixels));
     ktOutlineSet pieces;
     ktIntersectPolygons(pieces, ToAbs(points), clip_, tolerance);
-    for (const ktOutline& piece : pieces) UCS_DrawPolygonAbs(piece);
+    for (const ktOutline& piece : pieces) Painter().DrawPolygon(AbsToPixels(piece), vertices);
 }
 
 // Lines
@@ -248,7 +249,7 @@ void uiDrawOptions::UCS_DrawEllipse(const Rect& rect) {
 
     List<Point> outline;
     for (const double t : Painter().Flatten(pixels)) outline.append(ellipse.At(t));
-    DrawClipped(outline);
+    DrawClipped(outline, Vertices::kExact);
 }
 
 void uiDrawOptions::UCS_DrawEllipseAbs(const Rect& rect) {
@@ -257,7 +258,7 @@ void uiDrawOptions::UCS_DrawEllipseAbs(const Rect& rect) {
 
 void uiDrawOptions::UCS_DrawPolygon(const List<Point>& points) {
     if (IsClipped())
-        DrawClipped(points);
+        DrawClipped(points, Vertices::kOnPixels);
     else
         Painter().DrawPolygon(ObjToPixels(points));
 }

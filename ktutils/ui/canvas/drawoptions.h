@@ -112,7 +112,7 @@ private:
     std::span<const Point> ObjToPixels(const List<Point>& points);
     std::span<const Point> AbsToPixels(const List<Point>& points);
     List<Point> ToAbs(const List<Point>& points) const;
-    void DrawClipped(const List<Point>& points);
+    void DrawClipped(const List<Point>& points, ktPixelPainter::Vertices vertices);
 
     wxDC* dc_;
     RectTransform& transform_;

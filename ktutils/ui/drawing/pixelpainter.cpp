@@ -171,7 +171,7 @@ void ktPixelPainter::DrawEllipse(const ktEllipticArc& whole) {
     std::vector<Point> outline = VerticesOf(whole);
     if (outline.empty()) return;
     outline.pop_back();
-    DrawArea(outline, Vertices::kExact);
+    DrawPolygon(outline, Vertices::kExact);
 }
 
 void ktPixelPainter::DrawArc(const ktEllipticArc& arc) {
@@ -180,7 +180,7 @@ void ktPixelPainter::DrawArc(const ktEllipticArc& arc) {
         std::vector<Point> sector = curve;
         if (arc.sweep < ktEllipticArc::kWholeTurn) sector.push_back(arc.centre);
         const wxDCPenChanger noOutline(dc_, *wxTRANSPARENT_PEN);
-        DrawArea(sector, Vertices::kExact);
+        DrawPolygon(sector, Vertices::kExact);
     }
     DrawRuns(curve, Vertices::kExact);
 }
@@ -234,7 +234,7 @@ void ktPixelPainter::DrawRuns(std::span<const Point> points, Vertices vertices) 
     Stroke(run, vertices);
 }
 
-void ktPixelPainter::DrawArea(std::span<const Point> points, Vertices vertices) {
+void ktPixelPainter::DrawPolygon(std::span<const Point> points, Vertices vertices) {
     if (points.empty() || !std::ranges::all_of(points, [](const Point& p) { return IsFinite(p); })) return;
     const RectT<double> bounds = BoundsOf(points);
     if (ktRectIsEnclosed(bounds, limits_))

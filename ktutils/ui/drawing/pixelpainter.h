@@ -28,6 +28,8 @@ struct ktEllipticArc {
 class ktPixelPainter {
 public:
     using Point = PointT<double>;
+    /// Straight edges are sharpest between whole pixels; curves would wobble there.
+    enum class Vertices { kOnPixels, kExact };
 
     ktPixelPainter(wxDC& dc, const DevRect& window);
 
@@ -37,7 +39,7 @@ public:
     void DrawLine(Point from, Point to);
     void DrawPolyline(std::span<const Point> points) { DrawRuns(points, Vertices::kOnPixels); }
     /// Filled by the odd-even rule.
-    void DrawPolygon(std::span<const Point> points) { DrawArea(points, Vertices::kOnPixels); }
+    void DrawPolygon(std::span<const Point> points, Vertices vertices = Vertices::kOnPixels);
     /// Both corners belong to it.
     void DrawRectangle(const Point& corner, const Point& opposite);
     void DrawEllipse(const ktEllipticArc& whole);
@@ -48,11 +50,7 @@ public:
     std::vector<double> Flatten(const ktEllipticArc& arc) const;
 
 private:
-    /// Straight edges are sharpest between whole pixels; curves would wobble there.
-    enum class Vertices { kOnPixels, kExact };
-
     void DrawRuns(std::span<const Point> points, Vertices vertices);
-    void DrawArea(std::span<const Point> points, Vertices vertices);
     void Stroke(std::span<const Point> points, Vertices vertices);
     void FillAndStroke(std::span<const Point> points, Vertices vertices);
     void Subdivide(const ktEllipticArc& arc, double from, double to, std::vector<double>& steps) const;
