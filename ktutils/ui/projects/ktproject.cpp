@@ -220,6 +220,12 @@ void ktProject::CloseCommand() {
     if (manager && !IsLocked()) manager->ProjectClose(this);
 }
 
+void ktProject::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    const KTString before = filename_;
+    ktProjectNode::SetParam(element, value, path);
+    if (filename_ != before) NotifyManager(KTEVT_PROJECT_FILENAME_SET);
+}
+
 void ktProject::OnPublish() {
     PublishVar("filename", filename_, "project file name (used by save)");
     PublishFunction("savetofile", &ktProject::SaveCommand, "(filename): save the project to the specified file");

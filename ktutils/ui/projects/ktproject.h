@@ -29,6 +29,8 @@ public:
     /// When it fails, the project file and the side file are as they were.
     virtual bool SaveToFile(const KTString& path);
 
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
+
     bool CanEnSave() const override { return dirty_; }
     bool CanEnSaveAs() const override { return true; }
     bool CanEnClose() const override { return true; }
