@@ -40,6 +40,8 @@ TEST_F(MainFrame, ComesBackOntoTheScreenWithPanesThatFit) {
 TEST_F(MainFrame, TheSignalsStayAtTheRightEndOfTheToolBar) {
     ASSERT_TRUE(ShowAndActivate(*frame));
     KeepScreenshot(*frame, "mainwindow-empty");
+    Restart([](ktWindowLayout& layout) { layout.projectWindow.width = 320; });
+    ASSERT_TRUE(ShowAndActivate(*frame));
     MakeProject();
     Select("P");
     KeepScreenshot(*frame, "mainwindow-project");

@@ -24,15 +24,19 @@ TEST_F(NodeViews, TheWindowFollowsItsNodeAndReopensAsItWasLeft) {
     Do("app.subnodes[1].subnodes[1].rename(ring)");
     EXPECT_EQ(window->GetTitle(), "Sheet: ring");
 
-    Select("P/b");
     ASSERT_TRUE(ShowAndActivate(*window));
-    EXPECT_TRUE(WaitFor([&] { return tree.FindSelectedProjectNode() == At("P/ring"); }));
-
     window->SetSize(200, 150, 420, 260);
-    const wxRect place = window->GetRect();
+    ASSERT_TRUE(WaitFor([&] { return window->ClientToScreen(wxPoint()).x >= 200 && window->GetPosition().x == 200; }));
+    const wxRect place(window->ClientToScreen(wxPoint()), window->GetClientSize());
     window->Close();
     ASSERT_TRUE(WaitFor([&] { return !window; }));
-    EXPECT_EQ(Open("P/ring").GetRect(), place);
+
+    Select("P/b");
+    views.ShowView(At("P/ring"), true);
+    window = FrameOf("P/ring");
+    EXPECT_TRUE(WaitFor([&] { return tree.FindSelectedProjectNode() == At("P/ring"); }));
+    EXPECT_TRUE(WaitFor([&] { return wxRect(window->ClientToScreen(wxPoint()), window->GetClientSize()) == place; }))
+        << window->ClientToScreen(wxPoint()).y << " " << place.y;
 }
 
 TEST_F(NodeViews, ManyChangesCostOneRedraw) {

@@ -156,10 +156,7 @@ TEST_F(ProjectCommands, TheTypeIsAskedForOnlyWhenThereAreSeveral) {
 
     add(ktProject::getStaticClassInfo(), "Library", "bbl");
     user.Answers([](wxDialog& dialog) {
-        auto& choice = dynamic_cast<wxSingleChoiceDialog&>(dialog);
-        choice.SetSelection(1);
-        wxCommandEvent ok;
-        choice.OnOK(ok);
+        dynamic_cast<wxSingleChoiceDialog&>(dialog).SetSelection(1);
         return wxID_OK;
     });
     EXPECT_EQ(ChooseProjectType(types, frame, "", "")->typeName, "Library");

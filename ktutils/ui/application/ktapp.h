@@ -260,6 +260,8 @@ private:
     /// Both are false for a command that is not theirs.
     bool RunMenuCommand(wxEvent& event);
     bool UpdateMenuCommand(wxUpdateUIEvent& event);
+    /// Over the status bar's first field.
+    void PlaceGauge();
     void CreateProjectPages(wxWindow* pane);
     void CreateCommandInput(wxWindow* pane);
 

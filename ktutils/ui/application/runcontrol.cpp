@@ -175,8 +175,7 @@ void ktApp::ShowGauge(bool show) {
     if (!gauge) return;
     if (show) {
         gauge->SetValue(0);
-        const auto* statusBar = dynamic_cast<wxStatusBar*>(gauge->GetParent());
-        if (wxRect field; statusBar && statusBar->GetFieldRect(0, field)) gauge->SetSize(field);
+        PlaceGauge();
     }
     gauge->Show(show);
 }

@@ -7,7 +7,7 @@
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/dockingpane.h"
 #include "ui/mainwindow/ktlogowindow.h"
-#include "ui/mainwindow/ktmainframe.h"
+#include "ui/mainwindow/ktnotebook.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/toolkit/pictures.h"
@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kPaneMargin = 7;
 constexpr int kGaugeRange = 100;
+constexpr int kGaugeHeight = 6;
 
 /// `usualSide` stands in for a stored side that is none.
 wxNewSashLayoutWindow* CreatePane(wxFrame* frame, wxWindow* middle, wxWindowID id, const ktWindowLayout::Pane& stored,
@@ -48,6 +49,8 @@ bool ktApp::CreateWindows(wxFrame* frame) {
     windows_.cmdlinePane = CreatePane(frame, middle, kIdCommandPane, windowLayout.cmdlineWindow, wxLAYOUT_BOTTOM);
     CreateProjectPages(windows_.projectPane);
     CreateCommandInput(windows_.cmdlinePane);
+    windows_.projectPane->SendSizeEvent();
+    windows_.cmdlinePane->SendSizeEvent();
 
     if (wxStatusBar* statusBar = frame->GetStatusBar()) {
         windows_.gauge = new wxGauge(statusBar, wxID_ANY, kGaugeRange, wxDefaultPosition, wxDefaultSize,
@@ -86,7 +89,7 @@ void ktApp::CreateCommandInput(wxWindow* pane) {
 }
 
 wxWindow* ktApp::CreateMainWindow(wxFrame* frame) {
-    return new ktLogoWindow(getMainLogoBitmap(), frame, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_SUNKEN);
+    return new ktLogoWindow(getMainLogoBitmap(), frame, wxID_ANY);
 }
 
 wxNotebook* ktApp::CreateNotebook(wxWindow* parent) {
@@ -105,6 +108,13 @@ bool ktApp::CreateListBoxes(wxWindow* parent) {
     windows_.messagesList = CreateLineList(parent, kIdMessagesList);
     windows_.warningsList = CreateLineList(parent, kIdWarningsList);
     return true;
+}
+
+void ktApp::PlaceGauge() {
+    wxGauge* gauge = getProgressGauge();
+    const auto* statusBar = gauge ? dynamic_cast<wxStatusBar*>(gauge->GetParent()) : nullptr;
+    if (wxRect field; statusBar && statusBar->GetFieldRect(0, field))
+        gauge->SetSize(wxRect(wxSize(field.width - 2 * kPaneMargin, kGaugeHeight)).CentreIn(field));
 }
 
 bool ktApp::TileBitmap(const wxRect& rect, wxDC& dc, const wxBitmap& bitmap) {

@@ -18,7 +18,7 @@ constexpr int kGhostBorder = 6;
 constexpr int kSnapMargin = 2;
 constexpr int kFullLength = 2000;  ///< of a pane along its side; the layout cuts it to fit
 /// Neither a pane nor the room beside it becomes thinner.
-constexpr int kLeastThickness = 48;
+constexpr int kLeastThickness = 100;
 
 bool IsLeftOrRight(wxLayoutAlignment side) {
     return side == wxLAYOUT_LEFT || side == wxLAYOUT_RIGHT;
@@ -31,6 +31,11 @@ wxSashEdgePosition EdgeFacingMiddle(wxLayoutAlignment side) {
         case wxLAYOUT_RIGHT: return wxSASH_LEFT;
         default: return wxSASH_TOP;
     }
+}
+
+wxLayoutAlignment OppositeOf(wxLayoutAlignment side) {
+    if (IsLeftOrRight(side)) return side == wxLAYOUT_LEFT ? wxLAYOUT_RIGHT : wxLAYOUT_LEFT;
+    return side == wxLAYOUT_TOP ? wxLAYOUT_BOTTOM : wxLAYOUT_TOP;
 }
 
 /// The part of `area` that lies within `thickness` of one of its sides.
@@ -190,6 +195,12 @@ void wxNewSashLayoutWindow::OnPaint(wxPaintEvent& /*event*/) {
 }
 
 void wxNewSashLayoutWindow::DrawDecorations(wxDC& dc) {
+    // A hairline where the pane meets the middle.
+    const wxRect whole(GetClientSize());
+    dc.SetPen(*wxTRANSPARENT_PEN);
+    dc.SetBrush(Ink(0.18));
+    dc.DrawRectangle(StripAlong(OppositeOf(GetAlignment()), whole, 1));
+
     const wxRect inner = GetInnerRect();
     if (HasBox()) DrawBox(dc, CalcBoxArea(inner));
     if (HasDragHint()) DrawDragHint(dc, CalcDragHintArea(inner));

@@ -1,9 +1,9 @@
 #include "ui/mainwindow/ktmainframe.h"
 
 #include <gtk/gtk.h>
-#include <wx/gauge.h>
 #include <wx/menu.h>
 #include <wx/msgdlg.h>
+#include <wx/notebook.h>
 #include <wx/statusbr.h>
 #include <wx/toolbar.h>
 
@@ -95,10 +95,7 @@ void ktMainFrame::BuildStatusBar() {
     statusBar->Bind(wxEVT_SIZE, [statusBar](wxSizeEvent& event) {
         event.Skip();
         // The fields have their new widths only after the bar has seen this event too.
-        statusBar->CallAfter([statusBar] {
-            wxGauge* gauge = App().getProgressGauge();
-            if (wxRect field; gauge && gauge->IsShown() && statusBar->GetFieldRect(0, field)) gauge->SetSize(field);
-        });
+        statusBar->CallAfter([] { App().PlaceGauge(); });
     });
 }
 
@@ -208,23 +205,4 @@ void ktMainFrame::StoreLayout() {
     if (!IsIconized() && !IsMaximized()) GetSize(&layout.mainWidth, &layout.mainHeight);
     StorePane(App().windows_.projectPane, layout.projectWindow);
     StorePane(App().windows_.cmdlinePane, layout.cmdlineWindow);
-}
-
-// ktNotebook
-
-wxIMPLEMENT_ABSTRACT_CLASS(ktNotebook, wxNotebook);
-
-ktNotebook::ktNotebook(wxWindow* parent, wxWindowID id, const wxPoint& position, const wxSize& size, long style,
-                       const wxString& name)
-    : wxNotebook(parent, id, position, size, style, name) {
-    // The pane is narrow, and with the theme's margins the tabs would not fit.
-    constexpr char kNarrowTabs[] =
-        "notebook > header, notebook > header > tabs { padding: 0; margin: 0 }"
-        "notebook > header > tabs > tab { margin: 0; padding: 2px 4px; min-height: 26px; min-width: 0 }";
-    GtkCssProvider* provider = gtk_css_provider_new();
-    gtk_css_provider_load_from_data(provider, kNarrowTabs, -1, nullptr);
-    gtk_style_context_add_provider(gtk_widget_get_style_context(GetHandle()), GTK_STYLE_PROVIDER(provider),
-                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-    g_object_unref(provider);
-    SetPadding({2, 0});
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <wx/frame.h>
-#include <wx/notebook.h>
 
 class wxSashEvent;
 
@@ -39,14 +38,4 @@ private:
     PendingClose pendingClose_ = PendingClose::kNone;
     bool askingToClose_ = false;
     bool wasActive_ = false;
-};
-
-/// The notebook of the project pane.
-class ktNotebook : public wxNotebook {
-public:
-    ktNotebook(wxWindow* parent, wxWindowID id, const wxPoint& position = wxDefaultPosition,
-               const wxSize& size = wxDefaultSize, long style = 0, const wxString& name = "notebook");
-
-private:
-    wxDECLARE_ABSTRACT_CLASS(ktNotebook);
 };

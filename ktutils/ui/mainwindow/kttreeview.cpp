@@ -1,13 +1,16 @@
 #include "ui/mainwindow/kttreeview.h"
 
 #include <wx/app.h>
+#include <wx/image.h>
 #include <wx/menu.h>
 #include <wx/msgdlg.h>
+#include <wx/settings.h>
 
 #include "common/errors/kterror.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -16,6 +19,31 @@ constexpr char kFolderIcon[] = "folder";
 
 ktProjectManager* ProjectManager() {
     return ktProjectManager::getProjectManager();
+}
+
+/// The icon, pale enough to be seen on the selection's colour.
+wxBitmap ForSelectedRow(const wxIcon& icon) {
+    constexpr double kPaling = 0.75;
+    const wxColour text = wxSystemSettings::GetColour(wxSYS_COLOUR_HIGHLIGHTTEXT);
+    wxImage image = wxBitmap(icon).ConvertToImage();
+    for (int y = 0; y < image.GetHeight(); ++y) {
+        for (int x = 0; x < image.GetWidth(); ++x) {
+            const wxColour pale =
+                ktMixColours({image.GetRed(x, y), image.GetGreen(x, y), image.GetBlue(x, y)}, text, kPaling);
+            image.SetRGB(x, y, pale.Red(), pale.Green(), pale.Blue());
+        }
+    }
+    return image;
+}
+
+/// Ties the view and the new item together. In the image list, the form for the selected row follows each icon.
+void Attach(wxTreeCtrl& tree, const wxTreeItemId& item, ktTNView& view, int icon) {
+    view.setTreeItem(item);
+    tree.SetItemData(item, new ktTreeItemData(&view));
+    if (icon < 0) return;
+    tree.SetItemImage(item, icon);
+    tree.SetItemImage(item, icon + 1, wxTreeItemIcon_Selected);
+    tree.SetItemImage(item, icon + 1, wxTreeItemIcon_SelectedExpanded);
 }
 
 }  // namespace
@@ -49,7 +77,9 @@ void ktTreeViewManager::setRightClickMenu(std::unique_ptr<wxMenu> menu) {
 // Icons
 
 void ktTreeViewManager::AddIcon(const KTString& name, const wxIcon& icon) {
-    if (!iconNumbers_.contains(name)) iconNumbers_[name] = images_.Add(icon) + 1;
+    if (iconNumbers_.contains(name)) return;
+    iconNumbers_[name] = images_.Add(icon) + 1;
+    images_.Add(ForSelectedRow(icon));
 }
 
 int ktTreeViewManager::FindIconIndex(const KTString& name) const {
@@ -149,16 +179,14 @@ bool ktTreeViewManager::AddItem(ktProjectNode* node, ktTNView* parentView) {
     AssociateObjectTNView(node, view.get());
 
     const wxString label = ToWx(MakeTNViewLabel(*view));
-    const int icon = FindIconIndex(view->getIconName());
-    auto* data = new ktTreeItemData(view.get());
-    if (isRoot) {
-        view->setTreeItem(tree_->AddRoot(label, icon, -1, data));
+    const wxTreeItemId item =
+        isRoot ? tree_->AddRoot(label)
+               : tree_->InsertItem(parentView->getTreeItem(), FindPrecedingItem(*node, *parentView), label);
+    Attach(*tree_, item, *view, FindIconIndex(view->getIconName()));
+    if (isRoot)
         rootView_ = std::move(view);
-    } else {
-        const wxTreeItemId preceding = FindPrecedingItem(*node, *parentView);
-        view->setTreeItem(tree_->InsertItem(parentView->getTreeItem(), preceding, label, icon, -1, data));
+    else
         parentView->AddChild(std::move(view));
-    }
     return true;
 }
 
@@ -185,11 +213,9 @@ bool ktTreeViewManager::ShowTypeHeaderInProjectTree(ktTNView* parentView, const 
     if (!header) {
         header = parentView->AddChild(std::make_unique<ktTNTypeHeaderView>(nodeClass));
         const wxString label = ToWx(FindTypeHeaderName(nodeClass));
-        const int icon = FindIconIndex(nodeClass, true);
-        auto* data = new ktTreeItemData(header);
         const wxTreeItemId& parentItem = parentView->getTreeItem();
-        header->setTreeItem(parentItem.IsOk() ? tree_->AppendItem(parentItem, label, icon, -1, data)
-                                              : tree_->AddRoot(label, icon, -1, data));
+        const wxTreeItemId item = parentItem.IsOk() ? tree_->AppendItem(parentItem, label) : tree_->AddRoot(label);
+        Attach(*tree_, item, *header, FindIconIndex(nodeClass, true));
     }
     if (!recurse || !parentView->getProjectNode()) return true;
     for (ktProjectNode* child : parentView->getProjectNode()->getNodes())
