@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -48,6 +49,9 @@ struct vzChartAxis {
     // As of the last Plot.
     int first = 0, last = 0;
     double min = 0, max = 0;
+
+    /// In the order in which files hold them.
+    static constexpr std::array kStyleFields{&vzChartAxis::position, &vzChartAxis::logarithmic, &vzChartAxis::tickStyle, &vzChartAxis::annotations, &vzChartAxis::lineStyle, &vzChartAxis::colour, &vzChartAxis::marker, &vzChartAxis::plotStyle, &vzChartAxis::included, &vzChartAxis::matchScale};
 };
 
 /// The value of a limit text; nothing for one that is empty or no number.

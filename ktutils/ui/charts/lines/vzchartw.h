@@ -1,6 +1,8 @@
 #pragma once
 
-#include <array>
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <complex>
 #include <deque>
 #include <map>
@@ -161,7 +163,13 @@ private:
         vzScale scale;
         bool logarithmic = false;
 
-        double ToUnits(double value) const;
+        /// For a finite value; far outside the axis the result is only very large.
+        double ToUnits(double value) const {
+            constexpr double kFar = 1e9;
+            const double linear = logarithmic ? std::log10(std::max(std::abs(value), DBL_MIN)) : value;
+            return std::clamp(scale.ToUnits(linear), -kFar, kFar);
+        }
+        /// 0 before the first Plot.
         double ToValue(double units) const;
     };
     struct DataSet {
@@ -178,10 +186,13 @@ private:
 
     template <class Number>
     std::vector<Number> CopyRange(const auto* values) const;
-    DataSet& AddSet(int axis, std::string title, int registered, std::vector<double> values);
-    DataSet& AddComplexSet(std::string title, int registered, std::vector<std::complex<double>> values);
+    /// Null when there are too many.
+    DataSet* AddSet(vzAxis axis, const char* title, int registered, std::vector<double> values);
+    DataSet* AddComplexSet(const char* title, int registered, std::vector<std::complex<double>> values);
+    vzChartAxis* NewAxisFor(int k, const std::string& title);
     bool IsYSet(int k) const { return k >= 1 && k <= YSetCount(); }
-    /// Calls visit(from, to), in units, for each piece of the curve.
+    bool IsSelectable(int k) const;
+    /// Calls visit(from, to), in units and from left to right, for each piece of the curve.
     void ForEachSegment(int k, auto visit) const;
     vzCanvas* ChartCanvas() const;
     wxWindow* DialogParent() const;
@@ -201,7 +212,7 @@ private:
     DrawnScale drawnX_;
     int selected_ = 0;
     std::vector<PointT<int>> handles_;
-    std::map<const vzChartAxis*, Limits> beforeZoom_;
+    std::map<vzChartAxis*, Limits> beforeZoom_;
 };
 
 /// vzChartW under its older names.

@@ -143,7 +143,8 @@ private:
     bool CanContinuePicture(const std::vector<Painted>& now) const;
 
     void ShowPointer(Pointer pointer);
-    void ShowPointerFor(const vzPlotraneW* widget, bool shift);
+    void ShowPointerFor(vzPlotraneW* widget, bool shift);
+    void ChooseWidgetAt(const wxPoint& pixel);
     void ShowPopupMenu(const wxPoint& pixel);
     void OnLeftDown(const wxMouseEvent& event);
     void OnDrag(const wxPoint& pixel, bool shift);

@@ -2,6 +2,9 @@
 
 #include <wx/dc.h>
 
+#include <utility>
+#include <vector>
+
 #include "common/containers/points.h"
 
 /// Puts the scale and origin of a context back when it ends.
