@@ -15,7 +15,13 @@ constexpr int kRowsPerPage = 4;
 /// One row stays in view when the page is turned.
 constexpr int kPageStep = kRowsPerPage - 1;
 
-constexpr std::array<int, 7> kOfferedPlotStyles{0, vzChartAxis::kLine, vzChartAxis::kMarkers, vzChartAxis::kLine | vzChartAxis::kMarkers, vzChartAxis::kBand, vzChartAxis::kLimits, vzChartAxis::kBand | vzChartAxis::kLimits};
+constexpr std::array<int, 7> kOfferedPlotStyles{0,
+                                                vzChartAxis::kLine,
+                                                vzChartAxis::kMarkers,
+                                                vzChartAxis::kLine | vzChartAxis::kMarkers,
+                                                vzChartAxis::kBand,
+                                                vzChartAxis::kLimits,
+                                                vzChartAxis::kBand | vzChartAxis::kLimits};
 
 std::string Numbered(const char* start, int number, const char* end = "") {
     return start + std::to_string(number) + end;
@@ -81,7 +87,8 @@ void AxisDialog::ConnectCurveStyle(int index, int ySets) {
     ConnectChoice(axis_.colour, "IDC_CHEDCOLOUR", std::move(colours));
     ConnectChoice(axis_.lineStyle, "IDC_CHEDLINE", {"solid", "dashed", "dotted", "dash-dot"});
     ConnectChoice(axis_.marker, "IDC_CHEDMARK", {"octagon", "square", "diamond", "triangle", "cross", "x-cross"});
-    ConnectChoice(plotStyle_, "IDC_CHEDPLOT", {"none", "line", "markers", "line & markers", "band", "limits", "band & limits"});
+    ConnectChoice(plotStyle_, "IDC_CHEDPLOT",
+                  {"none", "line", "markers", "line & markers", "band", "limits", "band & limits"});
 }
 
 bool AxisDialog::CheckEntries() {
@@ -89,9 +96,11 @@ bool AxisDialog::CheckEntries() {
         wxWindow& field = *FindChild(name);
         const std::string text(Trimmed(GetEntryText(field).value_or("")));
         const auto number = ScanDecimal(text);
-        if (text.empty() || (number && number->length == text.size() && text.size() < vzChartAxis::kLimitSize)) continue;
+        if (text.empty() || (number && number->length == text.size() && text.size() < vzChartAxis::kLimitSize))
+            continue;
         BringToUser(field);
-        wxMessageBox("A limit must be a number of at most 17 characters, or empty for an automatic one.", GetTitle(), wxOK | wxICON_WARNING, this);
+        wxMessageBox("A limit must be a number of at most 17 characters, or empty for an automatic one.", GetTitle(),
+                     wxOK | wxICON_WARNING, this);
         return false;
     }
     return DDialog::CheckEntries();
@@ -124,7 +133,8 @@ void vzEdChart::SetData() {
         const bool present = chart_.HasData() && k <= std::ssize(xAxes_);
         wxWindow* name = FindChild(Numbered("IDC_X", k, "NAME"));
         if (present) SetPlainLabel(name, xAxes_[k - 1].name);
-        for (wxWindow* control : {name->GetPrevSibling(), name, FindChild(Numbered("IDC_EDX", k))}) control->Enable(present);
+        for (wxWindow* control : {name->GetPrevSibling(), name, FindChild(Numbered("IDC_EDX", k))})
+            control->Enable(present);
     }
     ShowPage();
     if (!chart_.HasData()) return;

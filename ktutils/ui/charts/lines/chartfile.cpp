@@ -42,7 +42,8 @@ std::string AxisLine(SetKind kind, const std::string& title, const vzChartAxis& 
     for (const char* text : {title.c_str(), axis.minText, axis.maxText}) line += ' ' + vzQuoted(text);
     for (const auto field : vzChartAxis::kStyleFields) line += ' ' + std::to_string(axis.*field);
     return line + (kind == SetKind::kX ? " // x" : " // y") +
-           " title min max position logscale tickstyle nano linestyle linecolour markstyle plotstyle include matchscale\n";
+           " title min max position logscale tickstyle nano linestyle linecolour markstyle plotstyle include "
+           "matchscale\n";
 }
 
 std::optional<Style> ReadStyle(vzTextCursor& line) {
@@ -156,8 +157,9 @@ std::string vzChartW::ExportText(bool wholeChart) const {
         for (const DataSet& set : xSets_) text += ktFormat(realCell.c_str(), set.values[i]).View();
         for (const int k : columns) {
             const DataSet& set = ySets_[k - 1];
-            text += set.isComplex ? ktFormat(complexCell.c_str(), set.complexValues[i].real(), set.complexValues[i].imag()).View()
-                                  : ktFormat(realCell.c_str(), set.values[i]).View();
+            text += set.isComplex
+                        ? ktFormat(complexCell.c_str(), set.complexValues[i].real(), set.complexValues[i].imag()).View()
+                        : ktFormat(realCell.c_str(), set.values[i]).View();
         }
         text += '\n';
     }

@@ -166,7 +166,8 @@ void PeakUITool::UpdateReadout() {
     edges_.reset();
     canvas_.Refresh(false);
     const int k = chart_.getDatasetIdx();
-    if (k == 0 || !searchFrom_ || chart_.XSetCount() == 0 || chart_.YValues(k).empty()) return ShowReadout(std::nullopt);
+    if (k == 0 || !searchFrom_ || chart_.XSetCount() == 0 || chart_.YValues(k).empty())
+        return ShowReadout(std::nullopt);
 
     const std::span<const double> x = chart_.XValues(chart_.CurrentXSet()), y = chart_.YValues(k);
     const double fraction = chart_.GetChartBar() ? chart_.GetChartBar()->WidthFraction() : 0.5;

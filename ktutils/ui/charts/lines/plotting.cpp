@@ -1,8 +1,8 @@
 // How a line chart draws itself with the engine.
 
+#include <functional>
 #include <limits>
 #include <numbers>
-#include <functional>
 
 #include "common/geometry/rectangles.h"
 #include "common/numbers/ktnumeric.h"
@@ -280,7 +280,8 @@ void vzChartPlotter::DrawYAxis(int scale) {
     const bool inUse = std::ranges::any_of(users, [](const DataSet* set) { return set->axis->included != 0; });
     if (inUse) ReportIfNotLogarithmic(axis, range, "logarithmic y axis scale <= zero");
 
-    const int options = AxisOptions(axis, inUse && chart_.showYAxis_, kvzAxisRight) | (range.logarithmic ? kvzAxisLog : 0);
+    const int options =
+        AxisOptions(axis, inUse && chart_.showYAxis_, kvzAxisRight) | (range.logarithmic ? kvzAxisLog : 0);
     chart_.SetPenStyle(kvzScratchPen, ColourOf(axis), kvzSolid, 1);
     chart_.SetAxisPen(kvzY, kvzScratchPen);
     chart_.SetYAxis(range.min, range.max, StepOf(axis), axis.label, options, kDefaultPair);
@@ -303,7 +304,9 @@ void vzChartPlotter::DrawSpread(const DataSet& set) {
     if (xs.IsEmpty() || ys.IsEmpty() || DoublesAreEqual(ys.min, ys.max)) return;
 
     const RectT<int>& pane = chart_.PlotRect();
-    const auto across = [&](double x) { return std::clamp(chart_.ToUnit(chart_.drawnX_.ToUnits(x)), pane.left, pane.right); };
+    const auto across = [&](double x) {
+        return std::clamp(chart_.ToUnit(chart_.drawnX_.ToUnits(x)), pane.left, pane.right);
+    };
     const auto down = [&](double y) { return std::clamp(chart_.ToUnit(set.drawn.ToUnits(y)), pane.top, pane.bottom); };
     const int colour = ColourOf(*set.axis);
     if (band) {
@@ -364,7 +367,8 @@ void vzChartPlotter::PHPlot(const DataSet& set, const vzChartW::DrawnScale& scal
         if (before && std::abs(phase - before->y) > 1) {
             const double edge = phase < 0 ? 1 : -1;
             const double change = phase + 2 * edge - before->y;
-            const double crossing = std::lerp(before->x, x, std::abs(change) > 1e-5 ? (edge - before->y) / change : 0.5);
+            const double crossing =
+                std::lerp(before->x, x, std::abs(change) > 1e-5 ? (edge - before->y) / change : 0.5);
             pen.PassThrough({crossing, scale.ToUnits(edge)});
             pen.Lift();
             pen.PassThrough({crossing, scale.ToUnits(-edge)});

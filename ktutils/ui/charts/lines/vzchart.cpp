@@ -7,7 +7,8 @@
 
 namespace {
 
-vzChart* QuickPlot(int first, int last, const auto* x, const auto* y, const char* title, const char* xTitle, const char* yTitle) {
+vzChart* QuickPlot(int first, int last, const auto* x, const auto* y, const char* title, const char* xTitle,
+                   const char* yTitle) {
     auto* chart = new vzChart(wxTheApp->GetTopWindow(), title, first, last);
     chart->SetXData(x, xTitle);
     chart->SetYData(y, yTitle);
@@ -28,10 +29,12 @@ vzChart::vzChart(wxWindow* parent, const char* title, int first, int last, int w
     GetCanvas()->SetFocusIgnoringChildren();
 }
 
-vzChart* vzQuickPlot(int first, int last, const float* x, const float* y, const char* title, const char* xTitle, const char* yTitle) {
+vzChart* vzQuickPlot(int first, int last, const float* x, const float* y, const char* title, const char* xTitle,
+                     const char* yTitle) {
     return QuickPlot(first, last, x, y, title, xTitle, yTitle);
 }
 
-vzChart* vzQuickPlot(int first, int last, const double* x, const double* y, const char* title, const char* xTitle, const char* yTitle) {
+vzChart* vzQuickPlot(int first, int last, const double* x, const double* y, const char* title, const char* xTitle,
+                     const char* yTitle) {
     return QuickPlot(first, last, x, y, title, xTitle, yTitle);
 }

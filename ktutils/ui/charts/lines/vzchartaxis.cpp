@@ -103,9 +103,10 @@ std::optional<double> vzLimitValue(std::string_view text) {
 
 const char* vzGetColourString(int i) {
     static constexpr std::array<const char*, kvzPaletteSize> kNames{
-        "White", "Black", "Blue", "Green", "Red", "Cyan", "Magenta", "Yellow", "Light Gray", "Dark Gray", "Brown",
-        "Dark Red", "Dark Green", "Dark Blue", "Light Cyan", "Light Magenta", "Light Yellow", "Light Red", "Light Green",
-        "Light Blue", "Pale Cyan", "Pale Magenta", "Pale Yellow", "Pale Red", "Pale Green", "Pale Blue"};
+        "White",        "Black",         "Blue",         "Green",      "Red",         "Cyan",       "Magenta",
+        "Yellow",       "Light Gray",    "Dark Gray",    "Brown",      "Dark Red",    "Dark Green", "Dark Blue",
+        "Light Cyan",   "Light Magenta", "Light Yellow", "Light Red",  "Light Green", "Light Blue", "Pale Cyan",
+        "Pale Magenta", "Pale Yellow",   "Pale Red",     "Pale Green", "Pale Blue"};
     return i >= 0 && i < kvzPaletteSize ? kNames[i] : "";
 }
 

@@ -51,7 +51,10 @@ struct vzChartAxis {
     double min = 0, max = 0;
 
     /// In the order in which files hold them.
-    static constexpr std::array kStyleFields{&vzChartAxis::position, &vzChartAxis::logarithmic, &vzChartAxis::tickStyle, &vzChartAxis::annotations, &vzChartAxis::lineStyle, &vzChartAxis::colour, &vzChartAxis::marker, &vzChartAxis::plotStyle, &vzChartAxis::included, &vzChartAxis::matchScale};
+    static constexpr std::array kStyleFields{
+        &vzChartAxis::position,  &vzChartAxis::logarithmic, &vzChartAxis::tickStyle, &vzChartAxis::annotations,
+        &vzChartAxis::lineStyle, &vzChartAxis::colour,      &vzChartAxis::marker,    &vzChartAxis::plotStyle,
+        &vzChartAxis::included,  &vzChartAxis::matchScale};
 };
 
 /// The value of a limit text; nothing for one that is empty or no number.

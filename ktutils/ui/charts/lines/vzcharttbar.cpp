@@ -29,9 +29,12 @@ struct Tool {
 constexpr std::array kToolTable{
     Tool{vzChartTBar::kSelectPointer, kvzCmToolPointer, "IDB_VZ_pointer", "select dataset", "select dataset"},
     Tool{vzChartTBar::kSelectZoom, kvzCmToolZoom, "IDB_VZ_zoom", "zoom in on dataset", "zoom on dataset"},
-    Tool{vzChartTBar::kSelectCrosshair, kvzCmToolCrosshair, "IDB_VZ_crosshair", "measure position", "cross-hair cursor", "X ", "Y "},
-    Tool{vzChartTBar::kSelectDistance, kvzCmToolDistance, "IDB_VZ_distance", "measure distance", "measure distance", "deltaX ", "deltaY "},
-    Tool{vzChartTBar::kSelectPeak, kvzCmToolPeak, "IDB_VZ_peak", "measure peak width and height", "measure peak width & height", "xPeak ", "yPeak "},
+    Tool{vzChartTBar::kSelectCrosshair, kvzCmToolCrosshair, "IDB_VZ_crosshair", "measure position", "cross-hair cursor",
+         "X ", "Y "},
+    Tool{vzChartTBar::kSelectDistance, kvzCmToolDistance, "IDB_VZ_distance", "measure distance", "measure distance",
+         "deltaX ", "deltaY "},
+    Tool{vzChartTBar::kSelectPeak, kvzCmToolPeak, "IDB_VZ_peak", "measure peak width and height",
+         "measure peak width & height", "xPeak ", "yPeak "},
 };
 
 constexpr std::array kWidthFractions{0.5, 1 / std::numbers::e, 1 / (std::numbers::e * std::numbers::e)};
@@ -93,7 +96,8 @@ void vzChartTBar::CreateReadouts() {
     width_ = CreateField(this, kWidthField, kWidestReadout);
 
     const int gap = FromDIP(3);
-    for (wxWindow* control : std::initializer_list<wxWindow*>{firstLabel_, first_, secondLabel_, second_, widthChoice_, width_}) {
+    for (wxWindow* control :
+         std::initializer_list<wxWindow*>{firstLabel_, first_, secondLabel_, second_, widthChoice_, width_}) {
         const bool endsGroup = dynamic_cast<wxTextCtrl*>(control);
         GetSizer()->Add(control, wxSizerFlags().CentreVertical().Border(wxRIGHT, endsGroup ? 3 * gap : gap));
     }

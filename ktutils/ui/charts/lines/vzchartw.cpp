@@ -95,7 +95,8 @@ vzChartW::DataSet* vzChartW::AddSet(vzAxis axis, const char* title, int register
     return &set;
 }
 
-vzChartW::DataSet* vzChartW::AddComplexSet(const char* title, int registered, std::vector<std::complex<double>> values) {
+vzChartW::DataSet* vzChartW::AddComplexSet(const char* title, int registered,
+                                           std::vector<std::complex<double>> values) {
     std::vector<double> moduli(values.size());
     std::ranges::transform(values, moduli.begin(), [](const std::complex<double>& z) { return std::abs(z); });
     DataSet* set = AddSet(kvzY, title, registered, std::move(moduli));
@@ -244,7 +245,8 @@ void vzChartW::RefreshSelHandles() {
     ForEachSegment(selected_, [&](const PointT<double>& from, const PointT<double>& to) {
         constexpr double kSlack = 1e-6;  // lets the first and last handle meet the ends of the curve
         const int first = std::max(0, static_cast<int>(std::ceil((from.x - plot.left) / spacing - kSlack)));
-        const int last = std::min(kHandleCount - 1, static_cast<int>(std::floor((to.x - plot.left) / spacing + kSlack)));
+        const int last =
+            std::min(kHandleCount - 1, static_cast<int>(std::floor((to.x - plot.left) / spacing + kSlack)));
         for (int n = first; n <= last; ++n) {
             if (std::exchange(placed[n], true)) continue;
             const double x = plot.left + n * spacing;
@@ -308,13 +310,18 @@ void vzChartW::CreateMenus() {
         popupMenu_->Append(id, title, menu);
     };
     addSubMenu(1, "&Anotations",
-               {{kvzCmAddText, "Add &text"}, {kvzCmAddLine, "Add &line"}, {kvzCmAddArrow, "Add &arrow"},
-                {kvzCmDrawOptions, "Draw &Options"}, {kvzCmUndo, "&Undo"}});
+               {{kvzCmAddText, "Add &text"},
+                {kvzCmAddLine, "Add &line"},
+                {kvzCmAddArrow, "Add &arrow"},
+                {kvzCmDrawOptions, "Draw &Options"},
+                {kvzCmUndo, "&Undo"}});
     addSubMenu(2, "&Options",
                {{kvzCmEditChart, "&Chart..."}, {kvzCmEditDataset, "&Dataset..."}, {kvzCmHideDataset, "&Hide dataset"}});
     addSubMenu(3, "&Export",
-               {{kvzCmChartToFile, "&Chart to file"}, {kvzCmChartToClipboard, "C&hart to clipboard"},
-                {kvzCmDataToClipboard, "&Data to clipboard"}, {kvzCmExportImage, "&Image"}});
+               {{kvzCmChartToFile, "&Chart to file"},
+                {kvzCmChartToClipboard, "C&hart to clipboard"},
+                {kvzCmDataToClipboard, "&Data to clipboard"},
+                {kvzCmExportImage, "&Image"}});
     popupMenu_->AppendCheckItem(kvzCmMaximise, "&Maximise");
 }
 

@@ -171,14 +171,16 @@ std::optional<double> vzTextCursor::Number() {
     const auto endsNumber = [](char c) { return IsAsciiSpace(c) || c == ')' || c == '}' || c == ',' || c == ';'; };
     const std::string_view word(rest_.begin(), std::ranges::find_if(rest_, endsNumber));
     const auto decimal = ScanDecimal(word);
-    const std::optional<double> value = decimal && decimal->length == word.size() ? decimal->value : NonFiniteValue(word);
+    const std::optional<double> value =
+        decimal && decimal->length == word.size() ? decimal->value : NonFiniteValue(word);
     if (value) rest_.remove_prefix(word.size());
     return value;
 }
 
 std::optional<int> vzTextCursor::Integer() {
     const std::optional<double> value = Number();
-    if (!value || *value != std::trunc(*value) || std::abs(*value) > std::numeric_limits<int>::max()) return std::nullopt;
+    if (!value || *value != std::trunc(*value) || std::abs(*value) > std::numeric_limits<int>::max())
+        return std::nullopt;
     return static_cast<int>(*value);
 }
 

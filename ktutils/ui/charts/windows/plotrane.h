@@ -20,13 +20,21 @@ public:
     void autoy(const float* y, int n) { AutoY(y, n); }
     void autoy(const double* y, int n) { AutoY(y, n); }
     void autop(const float* angle, const float* radius, int mode, int n) { AutoP(angle, radius, mode, n); }
-    void vzauto(const void* x, const void* y, int n, int hasX, int xIsDouble, int yIsDouble) { DoAuto(x, y, n, hasX, xIsDouble, yIsDouble); }
+    void vzauto(const void* x, const void* y, int n, int hasX, int xIsDouble, int yIsDouble) {
+        DoAuto(x, y, n, hasX, xIsDouble, yIsDouble);
+    }
     void xaxislock(int lock) { XAxisLock(lock); }
     void yaxislock(int lock) { YAxisLock(lock); }
 
-    void xaxis(double min, double max, double step, const char* text, int options, int n) { SetXAxis(min, max, step, text, options, n); }
-    void yaxis(double min, double max, double step, const char* text, int options, int n) { SetYAxis(min, max, step, text, options, n); }
-    void paxis(double radius, double step, const char* text, int options, int n) { SetPAxis(radius, step, text, options, n); }
+    void xaxis(double min, double max, double step, const char* text, int options, int n) {
+        SetXAxis(min, max, step, text, options, n);
+    }
+    void yaxis(double min, double max, double step, const char* text, int options, int n) {
+        SetYAxis(min, max, step, text, options, n);
+    }
+    void paxis(double radius, double step, const char* text, int options, int n) {
+        SetPAxis(radius, step, text, options, n);
+    }
     void labelaxis(int axis, const char* text) { SetAxisLabel(axis, text); }
     void title(int line, int justification, const char* text) { SetGraphTitle(line, justification, text); }
 
@@ -38,9 +46,15 @@ public:
     void axisintersect3d(float x, float y, float z) { AxisIntersect3D(x, y, z); }
     void setaxisplane(int axis, int plane) { SetAxisPlane(axis, plane); }
     void boxsize3d(float x, float y, float z) { BoxSize3D(x, y, z); }
-    void xaxis3d(float min, float max, float step, const char* text, int options, int n) { XAxis3D(min, max, step, text, options, n); }
-    void yaxis3d(float min, float max, float step, const char* text, int options, int n) { YAxis3D(min, max, step, text, options, n); }
-    void zaxis3d(float min, float max, float step, const char* text, int options, int n) { ZAxis3D(min, max, step, text, options, n); }
+    void xaxis3d(float min, float max, float step, const char* text, int options, int n) {
+        XAxis3D(min, max, step, text, options, n);
+    }
+    void yaxis3d(float min, float max, float step, const char* text, int options, int n) {
+        YAxis3D(min, max, step, text, options, n);
+    }
+    void zaxis3d(float min, float max, float step, const char* text, int options, int n) {
+        ZAxis3D(min, max, step, text, options, n);
+    }
 
     void setpenstyle(unsigned pen, int colour, int style, int width) { SetPenStyle(pen, colour, style, width); }
     void setpenstyleA(unsigned pen, vzColour colour, int style, int width) { SetPenStyleA(pen, colour, style, width); }
@@ -78,7 +92,9 @@ public:
 
     void move(double x, double y, int n) { Move(x, y, n); }
     void draw(double x, double y, int n) { Draw(x, y, n); }
-    void drawarc(double cx, double cy, double rx, double ry, double a0, double a1, int n) { DrawArc(cx, cy, rx, ry, a0, a1, n); }
+    void drawarc(double cx, double cy, double rx, double ry, double a0, double a1, int n) {
+        DrawArc(cx, cy, rx, ry, a0, a1, n);
+    }
     void userline(double x0, double y0, double x1, double y1, int n) { UserLine(x0, y0, x1, y1, n); }
     void userline(const PointT<double>& a, const PointT<double>& b, int n) { UserLine(a, b, n); }
     void userrectangle(double x0, double y0, double x1, double y1, int n) { UserRectangle(x0, y0, x1, y1, n); }
@@ -87,9 +103,13 @@ public:
     void userpolygon(int count, const PointT<double>* points, int n) { UserPolygon(count, points, n); }
     void usertextxy(double x, double y, const char* text, int n) { UserTextXY(x, y, text, n); }
 
-    void contour(float** z, float* x, float* y, int i0, int i1, int j0, int j1, double interval) { Contour(z, x, y, i0, i1, j0, j1, interval); }
+    void contour(float** z, float* x, float* y, int i0, int i1, int j0, int j1, double interval) {
+        Contour(z, x, y, i0, i1, j0, j1, interval);
+    }
     /// Always draws the cells between the nodes.
-    void colourmap(float** z, float* x, float* y, int i0, int i1, int j0, int j1, int levels) { ColourMap(z, x, y, i0, i1, j0, j1, levels, false); }
+    void colourmap(float** z, float* x, float* y, int i0, int i1, int j0, int j1, int levels) {
+        ColourMap(z, x, y, i0, i1, j0, j1, levels, false);
+    }
 };
 
 template <class Widget>

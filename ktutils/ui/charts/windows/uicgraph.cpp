@@ -10,7 +10,7 @@ namespace {
 
 List<PointT<double>> ToList(int n, const PointT<double>* points) {
     List<PointT<double>> list;
-    for (int i = 0; i < n; ++i) list.Append(points[i]);
+    for (int i = 0; i < n; ++i) list.append(points[i]);
     return list;
 }
 
@@ -53,7 +53,8 @@ void UICGraph::DrawLines(int n, const PointT<double>* points) {
 }
 
 void UICGraph::DrawPolygon(int n, const PointT<double>* points) {
-    actions_.push_back([list = ToList(n, points)](UICGraph&, uiDrawOptions& options) { options.UCS_DrawPolygon(list); });
+    actions_.push_back(
+        [list = ToList(n, points)](UICGraph&, uiDrawOptions& options) { options.UCS_DrawPolygon(list); });
 }
 
 void UICGraph::DrawRectangle(const RectT<double>& r) {
@@ -65,7 +66,9 @@ void UICGraph::SetPen(const wxColour& colour, int style, int width) {
 }
 
 void UICGraph::SetPen(double value, int style, int width) {
-    actions_.push_back([=](UICGraph& graph, uiDrawOptions& options) { UsePen(*options.getDC(), graph.getColour(value), style, width); });
+    actions_.push_back([=](UICGraph& graph, uiDrawOptions& options) {
+        UsePen(*options.getDC(), graph.getColour(value), style, width);
+    });
 }
 
 void UICGraph::SetPen(const wxPen& pen) {
@@ -77,7 +80,8 @@ void UICGraph::SetBrush(const wxColour& colour, int style) {
 }
 
 void UICGraph::SetBrush(double value, int style) {
-    actions_.push_back([=](UICGraph& graph, uiDrawOptions& options) { UseBrush(*options.getDC(), graph.getColour(value), style); });
+    actions_.push_back(
+        [=](UICGraph& graph, uiDrawOptions& options) { UseBrush(*options.getDC(), graph.getColour(value), style); });
 }
 
 void UICGraph::SetBrush(const wxBrush& brush) {
@@ -85,5 +89,7 @@ void UICGraph::SetBrush(const wxBrush& brush) {
 }
 
 void UICGraph::SetLogicalFunction(int function) {
-    actions_.push_back([=](UICGraph&, uiDrawOptions& options) { options.getDC()->SetLogicalFunction(function == wxNO_OP ? wxNO_OP : wxCOPY); });
+    actions_.push_back([=](UICGraph&, uiDrawOptions& options) {
+        options.getDC()->SetLogicalFunction(function == wxNO_OP ? wxNO_OP : wxCOPY);
+    });
 }

@@ -39,12 +39,15 @@ void PaintAccurately(vzPlotraneW& widget, wxDC& dc, const PointT<double>& corner
 bool DrawChart(vzPlotraneW& widget, const RectT<double>& rect, uiDrawOptions& options, const char* className) {
     if (widget.getCanvas()) {
         CodeError(ktFormat("Code Error in %s::Draw - the widget must not be inserted ANYWHERE else before being "
-                           "inserted into the UICVZObject", className), __FILE__, __LINE__);
+                           "inserted into the UICVZObject",
+                           className),
+                  __FILE__, __LINE__);
         return false;
     }
     const PointT<double> corner = options.getRectTransform().ToDevAccurate(rect.left, rect.top);
     const PointT<double> opposite = options.getRectTransform().ToDevAccurate(rect.right, rect.bottom);
-    const PointT<double> scale((opposite.x - corner.x) / widget.UnitWidth(), (opposite.y - corner.y) / widget.UnitHeight());
+    const PointT<double> scale((opposite.x - corner.x) / widget.UnitWidth(),
+                               (opposite.y - corner.y) / widget.UnitHeight());
     if (!std::isnormal(scale.x) || !std::isnormal(scale.y)) return true;
 
     widget.SetMessageParent(options.getCanvas().GetParent());

@@ -28,7 +28,8 @@ private:
 
 /// A chart and its rectangle in the drawing. A copy has a chart of its own with the same drawing.
 struct UICVZElement {
-    UICVZElement(std::unique_ptr<vzPlotraneW> chart, const RectT<double>& rect) : widget(std::move(chart)), rect(rect) {}
+    UICVZElement(std::unique_ptr<vzPlotraneW> chart, const RectT<double>& rect)
+        : widget(std::move(chart)), rect(rect) {}
     UICVZElement(const UICVZElement& other) : widget(std::make_unique<vzPlotraneW>(*other.widget)), rect(other.rect) {}
     UICVZElement(UICVZElement&&) = default;
     UICVZElement& operator=(UICVZElement other);

@@ -36,7 +36,9 @@ vzOverlay::~vzOverlay() {
 }
 
 wxPoint vzOverlay::ToPixel(const PointT<int>& units) const {
-    const auto pixel = [](double at) { return static_cast<int>(std::floor(std::clamp(at, -kFarthestPixel, kFarthestPixel))); };
+    const auto pixel = [](double at) {
+        return static_cast<int>(std::floor(std::clamp(at, -kFarthestPixel, kFarthestPixel)));
+    };
     return {pixel(origin_.x + units.x * scale_.x), pixel(origin_.y + units.y * scale_.y)};
 }
 
