@@ -1,6 +1,7 @@
 #include "ui/charts/windows/uicvzobject.h"
 
 #include "common/errors/kterror.h"
+#include "common/text/ktstring.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/charts/windows/vzoverlay.h"
