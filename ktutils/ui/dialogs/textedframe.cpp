@@ -91,6 +91,28 @@ void TextEdCtrl::Redo() {
     redoSteps_.pop_back();
 }
 
+bool TextEdCtrl::CanDo(int commandId) const {
+    switch (commandId) {
+        case wxID_CUT: return CanCut();
+        case wxID_COPY: return CanCopy();
+        case wxID_PASTE: return CanPaste();
+        case wxID_UNDO: return CanUndo();
+        case wxID_REDO: return CanRedo();
+        default: return false;
+    }
+}
+
+void TextEdCtrl::Do(int commandId) {
+    if (!CanDo(commandId)) return;
+    switch (commandId) {
+        case wxID_CUT: return Cut();
+        case wxID_COPY: return Copy();
+        case wxID_PASTE: return Paste();
+        case wxID_UNDO: return Undo();
+        case wxID_REDO: return Redo();
+    }
+}
+
 void TextEdCtrl::OnKeyDown(wxKeyEvent& event) {
     const auto is = [&](int modifiers, int key) {
         return event.GetModifiers() == modifiers && event.GetKeyCode() == key;
@@ -175,30 +197,13 @@ void ktTextEdFrame::OnRevert(wxCommandEvent&) {
     error.display();
 }
 
-bool ktTextEdFrame::CanDo(int commandId) const {
-    switch (commandId) {
-        case wxID_CUT: return text_->CanCut();
-        case wxID_COPY: return text_->CanCopy();
-        case wxID_PASTE: return text_->CanPaste();
-        case wxID_UNDO: return text_->CanUndo();
-        case wxID_REDO: return text_->CanRedo();
-        default: return text_->IsModified();
-    }
-}
-
 void ktTextEdFrame::OnEditCommand(wxCommandEvent& event) {
-    if (!CanDo(event.GetId())) return;
-    switch (event.GetId()) {
-        case wxID_CUT: return text_->Cut();
-        case wxID_COPY: return text_->Copy();
-        case wxID_PASTE: return text_->Paste();
-        case wxID_UNDO: return text_->Undo();
-        case wxID_REDO: return text_->Redo();
-    }
+    text_->Do(event.GetId());
 }
 
 void ktTextEdFrame::OnUpdateCommand(wxUpdateUIEvent& event) {
-    event.Enable(CanDo(event.GetId()));
+    const int id = event.GetId();
+    event.Enable(id == wxID_APPLY || id == wxID_REVERT ? text_->IsModified() : text_->CanDo(id));
 }
 
 void ktTextEdFrame::OnCloseWindow(wxCloseEvent& event) {

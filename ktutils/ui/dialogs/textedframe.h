@@ -23,6 +23,10 @@ public:
     void Undo() override;
     void Redo() override;
 
+    // For wxID_CUT, wxID_COPY, wxID_PASTE, wxID_UNDO and wxID_REDO.
+    bool CanDo(int commandId) const;
+    void Do(int commandId);
+
 private:
     /// At `position`, `inserted` has taken the place of `removed`.
     struct Edit {
@@ -77,7 +81,6 @@ protected:
 
 private:
     void CreateTools();
-    bool CanDo(int commandId) const;
 
     TextEdCtrl* text_;
     bool loaded_ = false;
