@@ -7,7 +7,6 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/ktstreambuf.h"
-#include "ui/application/awaited.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/nodes/ktscriptman.h"

@@ -12,7 +12,6 @@
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
 #include "common/geometry/calcdiagnostics.h"
-#include "ui/application/awaited.h"
 #include "ui/application/ktapp.h"
 #include "ui/nodes/ktscriptman.h"
 #include "ui/projects/ktprojman.h"

@@ -84,9 +84,12 @@ bool ProjectSaveAs(ktProject* project) {
 }
 
 bool QuerySaveProject(ktProject* project) {
+    const WatchedNode stillOpen(project);
+    // First: what is committed there must be part of what is saved.
+    if (!ktGlobalBlockEditorFrame::CloseModifiedBlocks(project)) return false;
+    if (!stillOpen) return false;
     if (!project->getDirty()) return true;
 
-    const WatchedNode stillOpen(project);
     const int answer = wxMessageBox(ToWx("Save " + project->getName() + "?"), "Save Project",
                                     wxYES_NO | wxCANCEL | wxICON_QUESTION, TopWindow());
     if (answer != wxYES) return answer == wxNO;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the commands of the main window share. For the sources of this folder only.
+// What the commands of the main window and of the nodes' windows share.
 
 #include <wx/string.h>
 
