@@ -36,6 +36,7 @@ ktZoomToAspectRatioDialog::ktZoomToAspectRatioDialog(wxWindow* parent, const wxP
     row->Add(first_, wxSizerFlags(1).CentreVertical());
     row->Add(new wxStaticText(this, wxID_ANY, ":"), wxSizerFlags().CentreVertical().DoubleHorzBorder());
     row->Add(second_, wxSizerFlags(1).CentreVertical());
+    row->SetMinSize(GetTextExtent(GetTitle()).x * 2, wxDefaultCoord);  // room for the title
     ktFinishDialog(*this, row, position, {{wxID_OK, "&OK"}, {wxID_CANCEL, "&Cancel"}});
     first_->SetFocus();
     first_->SelectAll();

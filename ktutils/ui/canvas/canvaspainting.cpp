@@ -169,6 +169,8 @@ void uiCanvas::DrawObjects(wxDC& dc, const wxRect& pixels, bool smooth) {
     drawingObjects = true;
     const wxDCClipper clip(dc, pixels);
     dc.SetBackground(backgroundBrush);
+    dc.SetFont(GetFont());
+    dc.SetTextForeground(*wxBLACK);
     const wxBrush& ground =
         backgroundClassData && backgroundClassData->brush.IsOk() ? backgroundClassData->brush : *wxWHITE_BRUSH;
     if (ground.GetStyle() != wxBRUSHSTYLE_SOLID) Fill(dc, wxRect(pixels).Inflate(1), *wxWHITE_BRUSH);

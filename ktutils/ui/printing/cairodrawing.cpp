@@ -3,9 +3,37 @@
 #include <wx/dcgraph.h>
 #include <wx/graphics.h>
 
-void ktDrawOnSurface(cairo_surface_t& surface, ktDrawCallback callback, void* data, RectT<int> rect, bool monochrome) {
+namespace {
+
+/// The toolkit's own context on a Cairo one has no size, and clips everything away when a clipping region is removed.
+class SizedDC : public wxDC {
+public:
+    SizedDC(cairo_t* context, const wxSize& size) : wxDC(new Impl(this, context, size)) {}
+
+private:
+    class Impl : public wxGCDCImpl {
+    public:
+        Impl(wxDC* owner, cairo_t* context, const wxSize& size)
+            : wxGCDCImpl(owner, wxGraphicsContext::CreateFromNative(context)), size_(size) {}
+
+        void DoGetSize(int* width, int* height) const override {
+            if (width) *width = size_.x;
+            if (height) *height = size_.y;
+        }
+
+    private:
+        wxSize size_;
+    };
+};
+
+}  // namespace
+
+void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCallback callback, void* data, RectT<int> rect, bool monochrome) {
     const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> context(cairo_create(&surface), cairo_destroy);
-    wxGCDC dc(wxGraphicsContext::CreateFromNative(context.get()));
+    SizedDC dc(context.get(), {size.width, size.height});
     dc.SetBackground(*wxWHITE_BRUSH);
+    dc.SetBrush(*wxWHITE_BRUSH);
+    dc.SetPen(*wxBLACK_PEN);
+    dc.SetFont(*wxNORMAL_FONT);
     callback(dc, data, rect, monochrome);
 }

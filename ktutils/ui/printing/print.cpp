@@ -18,6 +18,8 @@ namespace {
 constexpr double kUnitsPerInch = 96;
 constexpr double kUnitsPerMillimetre = kUnitsPerInch / 25.4;
 constexpr double kPointsPerInch = 72;
+/// Larger than any sheet: the paper is not known before the page is sent.
+constexpr int kPageSide = static_cast<int>(2000 * kUnitsPerMillimetre);
 
 struct PrintSettings {
     short xSize = 140;
@@ -139,16 +141,14 @@ void DoPrint(ktDrawCallback callback, void* data, int xSize, int ySize, int xOff
     if (error) return;
     if (xSize <= 0 || ySize <= 0) return error.set("A plot of %d x %d mm cannot be printed.", xSize, ySize);
     if (!page.drawing) {
-        // Larger than any sheet; the paper is not known before the page is sent.
-        constexpr double kSide = 2000 * kUnitsPerMillimetre;
-        const cairo_rectangle_t extent{0, 0, kSide, kSide};
+        const cairo_rectangle_t extent{0, 0, kPageSide, kPageSide};
         page.drawing.reset(cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extent));
     }
 
     const double left = xOffset;
     const double top = page.stackedHeight + yOffset;
     const RectT<int> place{ToUnits(left), ToUnits(top), ToUnits(left + xSize), ToUnits(top + ySize)};
-    ktDrawOnSurface(*page.drawing, callback, data, place, colourMode == kColourModeMonochrome);
+    ktDrawOnSurface(*page.drawing, {kPageSide, kPageSide}, callback, data, place, colourMode == kColourModeMonochrome);
 
     if (verticalStack) page.stackedHeight = top + ySize;
     if (eject) EjectPage();
