@@ -4,14 +4,13 @@
 #include <benchmark/benchmark.h>
 #include <wx/app.h>
 #include <wx/dcmemory.h>
-#include <wx/evtloop.h>
 #include <wx/frame.h>
-#include <wx/init.h>
 
 #include <cmath>
 #include <numbers>
 
 #include "common/geometry/rectangles.h"
+#include "toolkit.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uicrectangle.h"
@@ -21,15 +20,6 @@ namespace {
 
 constexpr int kCorners = 12;
 const wxSize kWindowSize(1500, 920);
-
-void StartToolkit() {
-    if (wxTheApp) return;
-    wxApp::SetInstance(new wxApp);
-    int count = 0;
-    if (!wxEntryStart(count, static_cast<char**>(nullptr))) std::exit(EXIT_FAILURE);
-    wxTheApp->SetExitOnFrameDelete(false);
-    wxEventLoopBase::SetActive(new wxEventLoop);
-}
 
 class Dodecagon : public UICRectangle {
 public:

@@ -28,7 +28,8 @@ private:
 
 }  // namespace
 
-void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCallback callback, void* data, RectT<int> rect, bool monochrome) {
+void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCallback callback, void* data,
+                     RectT<int> rect, bool monochrome) {
     const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> context(cairo_create(&surface), cairo_destroy);
     SizedDC dc(context.get(), {size.width, size.height});
     dc.SetBackground(*wxWHITE_BRUSH);

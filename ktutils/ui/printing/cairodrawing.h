@@ -12,4 +12,5 @@ struct ktCairoSurfaceRelease {
 using ktCairoSurface = std::unique_ptr<cairo_surface_t, ktCairoSurfaceRelease>;
 
 /// Runs the callback with a device context that draws on the surface, one device unit to one of the surface's.
-void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCallback callback, void* data, RectT<int> rect, bool monochrome);
+void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCallback callback, void* data,
+                     RectT<int> rect, bool monochrome);

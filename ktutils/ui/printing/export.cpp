@@ -84,7 +84,8 @@ void ExportVector(ktDrawCallback callback, void* data, const char* fileName, boo
     };
     const ktCairoSurface surface(cairo_svg_surface_create_for_stream(append, &svg, kVectorWidth, kVectorHeight));
     cairo_svg_surface_set_document_unit(surface.get(), CAIRO_SVG_UNIT_PX);
-    ktDrawOnSurface(*surface, {kVectorWidth, kVectorHeight}, callback, data, {0, 0, kVectorWidth, kVectorHeight}, monochrome);
+    ktDrawOnSurface(*surface, {kVectorWidth, kVectorHeight}, callback, data, {0, 0, kVectorWidth, kVectorHeight},
+                    monochrome);
     cairo_surface_finish(surface.get());
     if (const cairo_status_t status = cairo_surface_status(surface.get()))
         return error.set("The drawing could not be made: %s.", cairo_status_to_string(status));
