@@ -19,9 +19,9 @@ namespace {
 #define SEPARATOR "//----------------------------------------------------------\n"
 
 const std::string kFile = "VZCHART // signature\n\"L-I\" // title\n2 // npoints\nBEGIN-NOTES\na\nb\nEND\n" SEPARATOR
-                          "XAXIS  0 \"x\" \"\" \"\" 1 0 0 6 0 1 0 1 1 1 // x" FIELD_NAMES
-                          "YREAL  0 \"y1\" \"0.5\" \"\" 1 1 0 6 0 1 0 1 1 1 // y" FIELD_NAMES
-                          "YCOMPLEX  0 \"z\" \"\" \"\" 2 0 0 6 0 2 0 1 1 2 // y" FIELD_NAMES SEPARATOR
+                          "XAXIS  0 \"x\" \"\" \"\" 1 0 0 6 0 2 0 1 1 1 // x" FIELD_NAMES
+                          "YREAL  0 \"y1\" \"0.5\" \"\" 1 1 0 6 0 2 0 1 1 1 // y" FIELD_NAMES
+                          "YCOMPLEX  0 \"z\" \"\" \"\" 2 0 0 6 0 3 0 1 1 2 // y" FIELD_NAMES SEPARATOR
                           "1            3            (5            -6          )\n"
                           "2            4.25e-07     (7            8           )\n";
 

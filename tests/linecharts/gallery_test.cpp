@@ -39,7 +39,6 @@ TEST_F(ChartGallery, Spectrum) {
     });
     vzChart& chart = WindowOf(wavelength, {power}, 1200, 760);
     chart.YAxis(1).logarithmic = 1;
-    chart.YAxis(1).colour = 2;
     chart.XAxis(1).tickStyle = chart.YAxis(1).tickStyle = vzChartAxis::kTicksAndGrid;
     Name(chart, "Spectrum", "Wavelength (µm)", {"Power (mW)"});
     Choose(*chart.GetChartBar(), vzChartTBar::kSelectCrosshair);
@@ -57,7 +56,6 @@ TEST_F(ChartGallery, PulseTrain) {
     Name(chart, "Instrument Data", "Time (ps)", {"Power (mW)"});
     Look(chart, "pulses-plain");
     Choose(*chart.GetChartBar(), vzChartTBar::kSelectPeak);
-    Look(chart, "pulses-peak");
     ClickAt(*chart.GetCanvas(), PixelAtValue(chart, 145, 10));
     Look(chart, "pulses-peak");
 

@@ -1,3 +1,4 @@
+#include <wx/aui/auibar.h>
 #include <wx/uiaction.h>
 
 #include "curves.h"
@@ -123,6 +124,36 @@ TEST_F(ChartTools, ThePeakOnWhoseFlankOneClicksIsMeasuredAtTheChosenLevel) {
     EXPECT_NEAR(Reading(Bar::kWidthField), 1, 2e-3);
     Use(Bar::kSelectZoom);
     EXPECT_FALSE(level.IsShown());
+}
+
+TEST_F(ChartTools, WorkWithTheRealMouse) {
+    wxUIActionSimulator mouse;
+    const auto clickOn = [&](const wxRect& area) {
+        mouse.MouseMove(area.GetPosition() + area.GetSize() / 2);
+        mouse.MouseClick();
+    };
+    auto& tools = dynamic_cast<wxAuiToolBar&>(*chart.FindWindow(Bar::kDatasetField)->GetParent());
+    const auto clickTool = [&](int id) {
+        clickOn({tools.ClientToScreen(tools.GetToolRect(id).GetPosition()), tools.GetToolRect(id).GetSize()});
+    };
+    clickTool(kvzCmNextSet);
+    ASSERT_TRUE(WaitFor([&] { return chart.SelectedDataset() == 1; }));
+
+    clickTool(tools.FindToolByIndex(1)->GetId());
+    wxWindow* zoom = nullptr;
+    ASSERT_TRUE(WaitFor([&] { return (zoom = tools.FindWindow(Bar::kSelectZoom)) && zoom->IsShownOnScreen(); }));
+    KeepScreenshot(chart, "tool-palette");
+    clickOn(zoom->GetScreenRect());
+    ASSERT_TRUE(WaitFor([&] { return canvas.getUiTool() != nullptr; }));
+
+    mouse.MouseMove(canvas.ClientToScreen(PixelAtValue(chart, 2, 3)));
+    mouse.MouseDown();
+    ASSERT_TRUE(WaitFor([&] { return canvas.HasCapture(); }));
+    mouse.MouseMove(canvas.ClientToScreen(PixelAtValue(chart, 4, 1)));
+    KeepScreenshot(chart, "zoom-band");
+    mouse.MouseUp();
+    EXPECT_TRUE(WaitFor([&] { return std::abs(chart.XAxis(1).max - 4) < 0.05; }));
+    EXPECT_FALSE(canvas.HasCapture());
 }
 
 TEST_F(ChartTools, TheWindowMayCloseInTheMiddleOfADrag) {

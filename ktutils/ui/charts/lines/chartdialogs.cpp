@@ -2,11 +2,13 @@
 
 #include <wx/control.h>
 #include <wx/msgdlg.h>
+#include <wx/textctrl.h>
 
 #include "common/text/numbertext.h"
 #include "ui/charts/lines/vzchartw.h"
 #include "ui/dialogs/controls.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -124,6 +126,7 @@ int vzEditChartAxis(wxWindow* parent, vzChartW* chart, vzChartAxis* axis, int in
 }
 
 vzEdChart::vzEdChart(wxWindow* parent, vzChartW* chart) : DDialog(parent, "IDD_VZEDCHART"), chart_(*chart) {
+    ktInsetText(DDTrapClass<wxTextCtrl>(*FindChild("IDC_CHNOTESW")));
     for (int k = 1; k <= chart_.XSetCount(); ++k) xAxes_.push_back(chart_.XAxis(k));
     for (int k = 1; k <= chart_.YSetCount(); ++k) yAxes_.push_back(chart_.YAxis(k));
 }

@@ -128,6 +128,7 @@ void vzChartTBar::OnSelectTools(wxCommandEvent& event) {
     widthChoice_->Show(tool.id == kSelectPeak);
     width_->Show(tool.id == kSelectPeak);
     ktGrowToFit(*this);
+    window_.SetMinClientSize({GetBestSize().x, wxDefaultCoord});
 
     toolCommand_ = tool.command;
     StartTool();

@@ -207,15 +207,14 @@ bool vzChartW::IsSelectable(int k) const {
 void vzChartW::ForEachSegment(int k, auto visit) const {
     const std::span<const double> x = XValues(CurrentXSet()), y = YValues(k);
     const DrawnScale& drawnY = ySets_[k - 1].drawn;
-    std::optional<PointT<double>> before;
+    PointT<double> before;
+    bool joined = false;
     for (std::size_t i = 0; i < y.size(); ++i) {
-        if (!std::isfinite(x[i]) || !std::isfinite(y[i])) {
-            before.reset();
-            continue;
-        }
+        const bool finite = std::isfinite(x[i]) && std::isfinite(y[i]);
         const PointT<double> point(drawnX_.ToUnits(x[i]), drawnY.ToUnits(y[i]));
-        if (before) before->x <= point.x ? visit(*before, point) : visit(point, *before);
+        if (joined && finite) before.x <= point.x ? visit(before, point) : visit(point, before);
         before = point;
+        joined = finite;
     }
 }
 

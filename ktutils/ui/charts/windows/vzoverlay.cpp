@@ -27,7 +27,7 @@ vzOverlay::vzOverlay(wxDC& dc) : vzMappingKeeper(dc) {
 }
 
 vzOverlay::~vzOverlay() {
-    const wxPen rim(wxColour(255, 255, 255, 150), kRimWidth);
+    const wxPen rim(wxColour(255, 255, 255, 90), kRimWidth);
     const wxPen core(wxColour(0xc6, 0x46, 0x00));
     for (const wxPen& pen : {rim, core}) {
         const wxDCPenChanger usePen(dc_, pen);
