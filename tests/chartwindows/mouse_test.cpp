@@ -95,9 +95,9 @@ TEST_F(ChartMouse, ADragEndsWithoutTraceWhenTheMouseIsLostOrEscapeIsPressed) {
 }
 
 TEST_F(ChartMouse, TurnsA3DViewWhenTheButtonIsReleased) {
-    widget.BoxSize3D(0.25, 0.25, 0.25);  // sides of 2000 units, or 200 pixels
+    const vzViewpoint headOn{0, 0, 0, 0.25, 0.25, 0.25};  // sides of 2000 units, or 200 pixels
+    widget.Viewpoint() = headOn;
     widget.OpenGraph(kvzLayoutBox3D);
-    widget.ViewPoint3D(0, 0, 0);
     SendMouse(canvas, wxEVT_LEFT_DOWN, {300, 300});
     SendMouse(canvas, wxEVT_MOTION, {500, 300});
     EXPECT_EQ(widget.Viewpoint().thetay, 0);
@@ -105,7 +105,7 @@ TEST_F(ChartMouse, TurnsA3DViewWhenTheButtonIsReleased) {
     EXPECT_NEAR(widget.Viewpoint().thetay, -1, 1e-5);
     EXPECT_NEAR(widget.Viewpoint().thetax, 0, 1e-5);
 
-    widget.ViewPoint3D(0, 0, 0);
+    widget.Viewpoint() = headOn;
     Drag(canvas, {600, 300}, {400, 100}, true);
     EXPECT_NEAR(widget.Viewpoint().thetaz, std::numbers::pi / 2, 0.01);
 

@@ -141,7 +141,8 @@ TEST_F(ChartTools, WorkWithTheRealMouse) {
 
     clickTool(tools.FindToolByIndex(1)->GetId());
     wxWindow* zoom = nullptr;
-    ASSERT_TRUE(WaitFor([&] { return (zoom = tools.FindWindow(Bar::kSelectZoom)) && zoom->IsShownOnScreen(); }));
+    ASSERT_TRUE(WaitFor([&] { return (zoom = tools.GetChildren().back()->FindWindow(Bar::kSelectZoom)); }));
+    ASSERT_TRUE(WaitFor([&] { return zoom->GetScreenRect().y > tools.GetScreenRect().GetBottom(); }));
     KeepScreenshot(chart, "tool-palette");
     clickOn(zoom->GetScreenRect());
     ASSERT_TRUE(WaitFor([&] { return canvas.getUiTool() != nullptr; }));

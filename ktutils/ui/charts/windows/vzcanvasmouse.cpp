@@ -3,6 +3,7 @@
 #include <wx/weakref.h>
 
 #include <array>
+#include <tuple>
 
 #include "ui/charts/engine/vzmenu.h"
 #include "ui/charts/windows/vzcanvas.h"
@@ -132,8 +133,8 @@ void vzCanvas::OnLeftUp(const wxPoint& pixel) {
         annotation->end = ToUnits(*current_, pixel);
         annotation->Record(*current_);
     } else if (vzRotatable* view = Turnable(current_); view && rotation) {
-        const auto [x, y, z] = rotation->Angles();
-        current_->ViewPoint3D(x, y, z);
+        vzViewpoint& viewpoint = current_->Viewpoint();
+        std::tie(viewpoint.thetax, viewpoint.thetay, viewpoint.thetaz) = std::tuple_cat(rotation->Angles());
         view->OnViewRotated();
     }
 }

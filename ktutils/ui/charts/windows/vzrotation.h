@@ -15,7 +15,7 @@ struct vzViewpoint;
 class vzRotatable {
 public:
     virtual bool Shows3DView() const = 0;
-    /// The widget has got new angles through ViewPoint3D: keep them and plot again.
+    /// The widget's Viewpoint has got new angles: keep them and plot again.
     virtual void OnViewRotated() = 0;
 
 protected:
