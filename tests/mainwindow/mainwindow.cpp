@@ -168,11 +168,16 @@ void User::Types(const std::string& text) {
 void User::ChoosesFile(const std::string& path) {
     Answers([path](wxDialog& dialog) {
         auto& files = dynamic_cast<wxFileDialog&>(dialog);
+        const auto isChosen = [&] {
+            wxArrayString paths;
+            files.GetPaths(paths);
+            return paths.size() == 1 && paths[0] == ToWx(path);
+        };
         // The chooser may still be reading its first folder, and then forgets what it is told.
         EXPECT_TRUE(WaitFor(
             [&] {
                 files.SetPath(ToWx(path));
-                return WaitFor([&] { return files.GetPath() == ToWx(path); }, 1000);
+                return WaitFor(isChosen, 1000);
             },
             30000));
         return wxID_OK;
