@@ -10,6 +10,17 @@
 #include "support/errors.h"
 #include "ui/toolkit/wxtext.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+
+// What the libraries allocate while they load is not checked for leaks: GLib abandons its first table of names once
+// enough kinds of widgets have been used.
+[[gnu::used, gnu::section(".preinit_array")]] static void (*const suspendLeakCheck)() = [] { __lsan_disable(); };
+[[gnu::constructor(101)]] static void ResumeLeakCheck() {
+    __lsan_enable();
+}
+#endif
+
 namespace {
 
 /// The toolkit's own log would open a modal box and hang the test.
