@@ -194,6 +194,11 @@ protected:
     /// The commands that the project manager shares with the other nodes.
     void PublishTreeCommands(const char* addSubnodeArguments, const char* getParentDescription);
 
+    ktProjectNode* FindChild(TextView name, const ktProjectNode* skip = nullptr,
+                             const ktClassInfo* kind = nullptr) const;
+    /// One step of CreateChildNodes. False, with the reason in the warnings window, when the block gives no child.
+    virtual bool ReadChild(TextBlock& block);
+
     /// Raises KTEVT_NODE_MODIFIED.
     void RaiseModified();
     /// Raises the event for this node on the project manager's source, if there is a manager.
@@ -207,10 +212,7 @@ private:
         std::string text;
     };
 
-    ktProjectNode* FindChild(TextView name, const ktProjectNode* skip = nullptr,
-                             const ktClassInfo* kind = nullptr) const;
     void PrepareAndMark();
-    bool ReadChild(TextBlock& block);
     bool IsFreeChildName(const KTString& name) const;
     bool ReadPasted(TextBlock& block);
 

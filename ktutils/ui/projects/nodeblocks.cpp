@@ -130,7 +130,6 @@ void ktProjectNode::CreateChildNodes(FBuff& buffer) {
     if (!error) error = syntaxErrors;
 }
 
-/// False, with the reason in the warnings window, when the block gives no child.
 bool ktProjectNode::ReadChild(TextBlock& block) {
     ktProjectManager* manager = ktProjectManager::getProjectManager();
     const ktMetaData* type = manager ? manager->getMetaDataTable().FindMetaDataByBlockType(block.getType()) : nullptr;

@@ -1,0 +1,36 @@
+#include "app/optionsdialog.h"
+
+#include <wx/frame.h>
+
+#include "app/settings.h"
+#include "common/geometry/calcdiagnostics.h"
+#include "ui/application/ktapp.h"
+#include "ui/sheets/propertysheet.h"
+
+void EditOptions(ktApp& app) {
+    constexpr int kPriorities[] = {1, 2, 3, 4, 5};
+    constexpr const int* kByPosition = nullptr;
+    constexpr bool kUnitsColumn = false;
+    int cpuPriority = app.getCPUPriority();
+    bool soundEnabled = app.getSoundEnabled();
+
+    ktPropertyEditor sheet(app.getMainFrame(), "Trelion Options", wxDefaultPosition, kUnitsColumn);
+    sheet.AddSubheader("Program");
+    sheet.AddProp("startupDir", "the start-up folder, empty for the last one", app.startupDir, "");
+    sheet.AddProp("cpuPriority", "the priority of calculations", cpuPriority,
+                  "lowest;below normal;normal;above normal;highest", kPriorities);
+    sheet.AddProp("SoundsEnabled", "a sound at the end of a long calculation", soundEnabled);
+    sheet.AddProp("diagnosticlevel", "level of the calculation diagnostics", calcDiagnostics.level,
+                  "silent;warnings list;warnings list and dialog", kByPosition);
+
+    sheet.AddSubheader("Defaults");
+    sheet.AddProp("defaultLambda", "default wavelength [um]", CircuitSettings.defaultLambda, "", "%.8g");
+    sheet.AddProp("bbLibDirPath", "folder of the building-block libraries (absolute; read at start-up)",
+                  CircuitSettings.bbLibDirPath, "");
+    sheet.AddProp("debug", "verbosity of the solvers", CircuitSettings.debug, "");
+    sheet.AddProp("msglevel", "diagnostic output, bit by bit", CircuitSettings.msglevel, "");
+
+    sheet.Execute();
+    app.setCPUPriority(cpuPriority);
+    app.setSoundEnabled(soundEnabled);
+}

@@ -1,0 +1,92 @@
+#include "app/settings.h"
+
+#include <wx/confbase.h>
+#include <wx/filename.h>
+#include <wx/log.h>
+#include <wx/utils.h>
+
+#include <cstdlib>
+
+#include "app/standarderror.h"
+#include "common/errors/kterror.h"
+#include "common/files/ktpaths.h"
+#include "common/numbers/ktnumeric.h"
+#include "common/text/numbertext.h"
+#include "ui/toolkit/wxtext.h"
+
+CircuitDefaults CircuitSettings;
+
+namespace {
+
+void ForEachField(auto& defaults, auto visit) {
+    visit("defaultLambda", defaults.defaultLambda);
+    visit("defaultNeff", defaults.defaultNeff);
+    visit("defaultNgroup", defaults.defaultNgroup);
+    visit("vGroupTol", defaults.vGroupTol);
+    visit("numSamplesInZElt", defaults.numSamplesInZElt);
+    visit("bbLibDirPath", defaults.bbLibDirPath);
+    visit("debug", defaults.debug);
+    visit("msglevel", defaults.msglevel);
+}
+
+// Numbers are stored as our own texts: the toolkit would keep six digits.
+
+KTString TextOf(double value) {
+    return LosslessText(value, "%.8g");
+}
+KTString TextOf(int value) {
+    return numtoA(value);
+}
+KTString TextOf(const KTString& text) {
+    return text;
+}
+
+void Take(const KTString& text, auto& number) {
+    ktStringToNumber(text, number);
+}
+void Take(const KTString& text, KTString& field) {
+    field = text;
+}
+
+KTString UserConfigurationFolder() {
+    const char* chosen = std::getenv("XDG_CONFIG_HOME");
+    return chosen && *chosen ? sFullPath(chosen) : sJoinPath(FromWx(wxGetHomeDir()), ".config");
+}
+
+}  // namespace
+
+void CircuitDefaults::Read(wxConfigBase& config) {
+    const double lambdaBefore = defaultLambda;
+    ForEachField(*this, [&](const char* key, auto& field) {
+        if (wxString text; config.Read(key, &text)) Take(FromWx(text), field);
+    });
+    if (defaultLambda <= 0) defaultLambda = lambdaBefore;
+}
+
+void CircuitDefaults::Write(wxConfigBase& config) const {
+    ForEachField(*this, [&](const char* key, const auto& field) { config.Write(key, ToWx(TextOf(field))); });
+}
+
+void CircuitDefaults::CheckAfterReading() {
+    if (numSamplesInZElt >= 2) return;
+    numSamplesInZElt = kUsualSamplesInZElt;
+    wlprintf("WARNING: numSamplesInZElt had a silly value (must be >=2), it has been reset to 100\n");
+}
+
+void CircuitDefaults::RepairBeforeWriting() {
+    if (defaultLambda >= 0) return;
+    defaultLambda = 0;
+    TellStandardError("WARNING: defaultlambda has silly value. So have reset it to 0\n");
+}
+
+KTString MakeSettingsFolder() {
+    constexpr int kForTheUserAlone = 0700;
+    const KTString folder = sJoinPath(UserConfigurationFolder(), "Velmora");
+    const wxLogNull reportedWhenTheSettingsAreWritten;
+    wxFileName::Mkdir(ToWx(folder), kForTheUserAlone, wxPATH_MKDIR_FULL);
+    return folder;
+}
+
+KTString SettingsFileIn(const KTString& folder) {
+    return sJoinPath(folder, "Trelion.conf");
+}

@@ -1,0 +1,189 @@
+#include "app/vqapp.h"
+
+#include <wx/image.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <ctime>
+
+#include "app/commandline.h"
+#include "app/settings.h"
+#include "app/standarderror.h"
+#include "common/commands/ktcommand.h"
+#include "common/geometry/calcdiagnostics.h"
+#include "common/materials/materbase.h"
+#include "common/network/ktserver.h"
+#include "common/process/ktprocess.h"
+#include "ui/application/regconfig.h"
+#include "ui/charts/engine/vzlibrary.h"
+#include "ui/mainwindow/ktlogowindow.h"
+#include "ui/mainwindow/ktmainframe.h"
+#include "ui/mainwindow/ktnodeview.h"
+#include "ui/mainwindow/kttreeview.h"
+#include "ui/nodes/ktscriptman.h"
+#include "ui/projects/ktprojman.h"
+#include "ui/scripting/ktcommandobject.h"
+#include "ui/toolkit/guihooks.h"
+#include "ui/toolkit/pictures.h"
+#include "ui/toolkit/splashwindow.h"
+#include "ui/toolkit/wxtext.h"
+
+const ktModuleHandle ktEditorDLLInstanceHandle = nullptr;
+const ktModuleHandle wgLibHandle = nullptr;
+
+namespace {
+
+constexpr int kBadCommandLineStatus = 2;
+constexpr int kFrameIconSize = 64;
+constexpr char kApplicationGroup[] = "application";
+constexpr char kChartsGroup[] = "Plotrane";
+
+std::optional<CommandLine> ReadCommandLine(const wxArrayString& words) {
+    std::vector<std::string> arguments;
+    for (std::size_t i = 1; i < words.size(); ++i) arguments.push_back(FromWx(words[i]));
+    return CommandLine::Parse(arguments);
+}
+
+}  // namespace
+
+// Start-up
+
+bool VqApp::OnInit() {
+    const std::optional<CommandLine> commandLine = ReadCommandLine(argv.GetArguments());
+    if (!commandLine) {
+        TellStandardError("bad command line\nusage: Trelion [-pt PORT]\n");
+        startStatus = kBadCommandLineStatus;
+        return false;
+    }
+    std::signal(SIGPIPE, SIG_IGN);
+    wxInitAllImageHandlers();
+    {
+        const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);
+        InitialiseCore();
+        CreateManagers();
+        cacheFolder_.Make();
+        KeepError();
+        ReadSettings();
+        CreateMainFrame();
+        if (!RegisterTypesAndResources()) return false;
+        getMainFrame()->Show();
+    }
+    ShowKeptError();
+    // Last, so that no remote line runs in a half-started program.
+    OpenRemoteConnection(commandLine->port);
+    return true;
+}
+
+void VqApp::InitialiseCore() {
+    ktInstallSignals();
+    InitialiseKTUtils(kTitle, kVersion, kBuild, exitfnHookGUI, warnfnHookGUI, ktWarnfnHookGUI, printLineHookGUI,
+                      errorDisplayHookGUI);
+    RegisterDLL(ktCoreVersionTag, CheckKtcoreDll);
+    RegisterDLL(ktToolkitVersionTag, CheckWxwindowsDll);
+    CheckDlls();
+    std::srand(static_cast<unsigned>(std::time(nullptr)));
+}
+
+void VqApp::CreateManagers() {
+    setProjectManager(std::make_unique<ktProjectManager>());
+    setTreeViewManager(std::make_unique<ktTreeViewManager>());
+    setNodeViewManager(std::make_unique<ktNodeViewManager>());
+    setScriptManager(std::make_unique<ktScriptManager>());
+    KeepError();
+}
+
+void VqApp::CreateMainFrame() {
+    setMainLogoBitmap(ktGetBitmap("MAINLOGO", ktCoreDLLInstanceHandle));
+    setFrameIcon(ktGetIcon("IDI_trelion", nullptr, kFrameIconSize));
+    EnableNewItemToolBar(true);
+    auto* frame = new ktMainFrame(nullptr, wxID_ANY, kTitle);
+    frame->SetIcon(getFrameIcon());
+    SetTopWindow(frame);
+    CircuitSettings.CheckAfterReading();
+    KeepError();
+}
+
+wxWindow* VqApp::CreateMainWindow(wxFrame* frame) {
+    wxWindow* window = ktApp::CreateMainWindow(frame);
+    if (auto* logo = dynamic_cast<ktLogoWindow*>(window))
+        logo->SetBackgroundBitmap(ktGetBitmap("LOGO_BG1", ktCoreDLLInstanceHandle));
+    return window;
+}
+
+bool VqApp::RegisterTypesAndResources() {
+    setProjectRootName(kTitle);
+    RegisterNodeTypes();
+    KeepError();
+    LoadPlugins(static_cast<ktApp*>(this));
+    KeepError();
+    RegisterProjectNodes();
+    KeepError();
+    Materbase::setNewMaterFn(VqNewMater);
+    if (!LoadStaticResources()) return false;
+    KeepError();
+    getTreeViewManager()->Init();
+    KeepError();
+    return true;
+}
+
+/// The next step would take a pending error for one of its own.
+void VqApp::KeepError() {
+    if (error) error.transferto(keptError_);
+}
+
+void VqApp::ShowKeptError() {
+    if (!keptError_) return ShowCommandWindow(true);
+    keptError_.transferto(error);
+    error.display();
+}
+
+void VqApp::OpenRemoteConnection(int port) {
+    if (port == 0) return;
+    getCommandObj()->InitConnection(port);
+    if (commandServer.localport() == port) return;
+    getCommandObj()->CloseConnection();
+    TellStandardError("port %d could not be opened, no remote connection\n", port);
+}
+
+// Settings
+
+void VqApp::ReadSettings() {
+    settingsFolder_ = MakeSettingsFolder();
+    wxRegConfig config(SettingsFileIn(settingsFolder_));
+    CircuitSettings.Read(config);
+    ReadOptions(config, kApplicationGroup);
+    KeepError();
+    config.SetPath("/");
+    vzInitialise(config, kChartsGroup, settingsFolder_, &error);
+    KeepError();
+}
+
+void VqApp::WriteSettings() {
+    if (settingsFolder_.Empty()) return;
+    CircuitSettings.RepairBeforeWriting();
+
+    // Opened anew, so that what another copy or a later version has stored meanwhile stays.
+    const KTString path = SettingsFileIn(settingsFolder_);
+    wxRegConfig config(path);
+    CircuitSettings.Write(config);
+    WriteOptions(config, kApplicationGroup);
+    config.SetPath("/");
+    vzWriteOptions(config, kChartsGroup);
+    if (!config.Flush()) TellStandardError("settings not saved in %s\n", path.Chars());
+}
+
+// Shut-down
+
+int VqApp::OnExit() {
+    if (std::exchange(exited_, true)) return 0;
+    windows_ = {};  // what is printed from here on must not reach windows that are going
+    WriteSettings();
+    vzCloseDown();
+    cacheFolder_.Remove();
+    return ktApp::OnExit();
+}
+
+void VqApp::OnPublish() {
+    ktApp::OnPublish();
+    PublishVar("diagnosticlevel", calcDiagnostics.level, "level of the calculation diagnostics");
+}

@@ -1,0 +1,152 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "common/files/runcommand.h"
+#include "common/network/ktclient.h"
+#include "common/network/ktserver.h"
+#include "support/errors.h"
+#include "support/scratchfolder.h"
+#include "support/windows.h"
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+constexpr int kPatience = 120'000;
+constexpr char kSettingsFile[] = "config/Velmora/Trelion.conf";
+
+int FreePort() {
+    const CapturedLines quiet;
+    Server server;
+    server.Init(0);
+    return server.localport();
+}
+
+/// A user's account, with a temporary folder and settings of its own.
+class Program : public testing::Test {
+protected:
+    Program() { std::filesystem::create_directory(home.File("tmp")); }
+
+    void TearDown() override {
+        for (const auto& process : processes_) process->Terminate();
+    }
+
+    /// All that the command prints goes to the file "output".
+    ChildProcess& Run(const std::vector<KTString>& command) {
+        std::vector<KTString> arguments{
+            "-c", R"(cd "$0" && exec env TMPDIR="$0/tmp" XDG_CONFIG_HOME="$0/config" "$@" >>output 2>&1)",
+            home.Path().string()};
+        arguments.insert(arguments.end(), command.begin(), command.end());
+        return *processes_.emplace_back(ktRunCommand("sh", arguments));
+    }
+
+    static std::optional<int> StatusOf(ChildProcess& process) {
+        WaitFor([&] { return !process.IsRunning(); }, kPatience);
+        return process.ExitStatus();
+    }
+
+    struct Copy {
+        ChildProcess& process;
+        int port;
+    };
+
+    Copy Start() {
+        const int port = FreePort();
+        ChildProcess& process = Run({TRELION, "-pt", std::to_string(port)});
+        EXPECT_TRUE(WaitFor([&] { return !process.IsRunning() || Client().Connect(port, "127.0.0.1"); }, kPatience));
+        return {process, port};
+    }
+
+    static std::string Ask(const Copy& copy, const char* statement) {
+        Client client;
+        const char* reply = client.Connect(copy.port, "127.0.0.1") ? client.sendMessage(statement) : nullptr;
+        return reply ? reply : "no reply";
+    }
+
+    static std::optional<int> Exit(const Copy& copy) {
+        Ask(copy, "app.exit()");
+        return StatusOf(copy.process);
+    }
+
+    std::vector<std::string> TemporaryFiles() const {
+        std::vector<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(home.File("tmp")))
+            names.push_back(entry.path().filename());
+        return names;
+    }
+
+    ScratchFolder home;
+
+private:
+    std::vector<std::unique_ptr<ChildProcess>> processes_;
+};
+
+TEST_F(Program, ABadCommandLineOrNoDisplayIsToldAndTouchesNoFile) {
+    EXPECT_EQ(StatusOf(Run({TRELION, "laser.prj"})), 2);
+    EXPECT_EQ(StatusOf(Run({"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", TRELION})), 1);
+
+    EXPECT_EQ(home.Read("output"),
+              "Trelion: bad command line\nusage: Trelion [-pt PORT]\n"
+              "Trelion: no display found; start it from a graphical desktop or under a virtual display\n");
+    EXPECT_FALSE(std::filesystem::exists(home.File("config/Velmora")));
+    EXPECT_THAT(TemporaryFiles(), IsEmpty());
+}
+
+TEST_F(Program, TheExampleScriptMakesAProjectThatOutlivesTheProgram) {
+    const Copy first = Start();
+    const std::string example = std::filesystem::absolute("../../examples/two_variables.py");
+    EXPECT_EQ(StatusOf(Run({"python3", example, "ring \"é\", 1.prj", std::to_string(first.port)})), 0);
+    EXPECT_EQ(Exit(first), 0);
+
+    EXPECT_EQ(home.Read("output"), "diameter = 50\nwith a radius of 40: 80\n");
+    EXPECT_THAT(TemporaryFiles(), IsEmpty());
+    EXPECT_THAT(home.Read(kSettingsFile), HasSubstr("[application/recentfiles]\n1=" + home.File("ring ")));
+
+    const Copy second = Start();
+    EXPECT_EQ(Ask(second, R"(app.openproject("ring \"é\", 1.prj"))"), "");
+    EXPECT_EQ(Ask(second, "app.subnodes[1].subnodes[1].getvariable(diameter)"), "RETVAL:50\n");
+    EXPECT_EQ(Exit(second), 0);
+}
+
+TEST_F(Program, SettingsSurviveARestartWithThoseItDoesNotKnow) {
+    home.Write(kSettingsFile, "vGroupTol=0.123456789012\nfromTheFuture=$HOME\ndefaultLambda=-3\ndebug=lots\n");
+    const Copy first = Start();
+    Ask(first, "app.diagnosticlevel=1");
+    EXPECT_EQ(Exit(first), 0);
+
+    const std::string stored = home.Read(kSettingsFile);
+    for (const char* line :
+         {"vGroupTol=0.123456789012\n", "fromTheFuture=$HOME\n", "defaultLambda=1.55\n", "debug=0\n", "[Plotrane"})
+        EXPECT_THAT(stored, HasSubstr(line));
+
+    const Copy second = Start();
+    EXPECT_EQ(Ask(second, "app.diagnosticlevel"), "RETVAL:1\n");
+    EXPECT_EQ(Exit(second), 0);
+    EXPECT_EQ(home.Read(kSettingsFile), stored);
+}
+
+TEST_F(Program, SettingsThatCannotBeSavedAreToldWithoutABox) {
+    home.Write("config/Velmora", "a file in the place of the folder");
+    EXPECT_EQ(Exit(Start()), 0);
+    EXPECT_EQ(home.Read("output"), "Trelion: settings not saved in " + home.File(kSettingsFile) + "\n");
+}
+
+TEST_F(Program, AStartRemovesTheCacheOfAKilledCopyButNotThatOfALivingOne) {
+    const Copy living = Start();
+    const std::vector<std::string> cacheOfLiving = TemporaryFiles();
+    ASSERT_THAT(cacheOfLiving, SizeIs(1));
+    const Copy killed = Start();
+    killed.process.Terminate();
+    StatusOf(killed.process);
+    EXPECT_THAT(TemporaryFiles(), SizeIs(2));
+
+    EXPECT_EQ(Exit(Start()), 0);
+    EXPECT_EQ(TemporaryFiles(), cacheOfLiving);
+    EXPECT_EQ(Exit(living), 0);
+    EXPECT_THAT(TemporaryFiles(), IsEmpty());
+}
+
+}  // namespace
