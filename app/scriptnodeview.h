@@ -1,12 +1,10 @@
 #pragma once
 
-#include "ui/mainwindow/ktnodeview.h"
+#include "ui/nodes/frameview.h"
 
 /// Opens the window of a script node.
-class VqScriptNodeView : public ktNodeView {
+class VqScriptNodeView : public ktFrameNodeView {
     KT_DECLARE_CLASS(VqScriptNodeView)
-public:
-    bool IsDisplayed() override { return getFrame() != nullptr; }
-    bool Display() override;
-    bool Undisplay() override;
+protected:
+    wxFrame* CreateFrame(wxWindow* parent) override;
 };
