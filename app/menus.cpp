@@ -24,6 +24,7 @@ wxMenuBar* VqApp::CreateMenuBar() {
         const auto handler = [action](wxCommandEvent&) { action(); };
         Bind(wxEVT_MENU, handler, id);
     };
+    on(wxID_EXIT, [this] { getMainFrame()->Close(); });
     on(kIdApplicationOptions, [this] { EditOptions(*this); });
     on(kIdChartOptions, [this] { vzConfig(getMainFrame()); });
     on(kIdOpenChart, [this] { OpenChart(); });

@@ -148,6 +148,7 @@ void VqApp::OpenRemoteConnection(int port) {
 // Settings
 
 void VqApp::ReadSettings() {
+    ChooseLookOfFirstStart();
     settingsFolder_ = MakeSettingsFolder();
     wxRegConfig config(SettingsFileIn(settingsFolder_));
     CircuitSettings.Read(config);
@@ -156,6 +157,14 @@ void VqApp::ReadSettings() {
     config.SetPath("/");
     vzInitialise(config, kChartsGroup, settingsFolder_, &error);
     KeepError();
+}
+
+/// The framework's own defaults are too small for today's screens.
+void VqApp::ChooseLookOfFirstStart() {
+    windowLayout.mainWidth = 1000;
+    windowLayout.mainHeight = 680;
+    windowLayout.projectWindow.width = 320;
+    commandWindowStyle.font = wxFontInfo(wxNORMAL_FONT->GetPointSize()).Family(wxFONTFAMILY_TELETYPE);
 }
 
 void VqApp::WriteSettings() {

@@ -53,6 +53,7 @@ protected:
 private:
     void InitialiseCore();
     void CreateManagers();
+    void ChooseLookOfFirstStart();
     void CreateMainFrame();
     bool RegisterTypesAndResources();
     void OpenRemoteConnection(int port);

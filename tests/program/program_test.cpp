@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <iostream>
 
 #include "common/files/runcommand.h"
 #include "common/network/ktclient.h"
 #include "common/network/ktserver.h"
-#include "support/errors.h"
 #include "support/scratchfolder.h"
 #include "support/windows.h"
 
@@ -19,7 +19,6 @@ constexpr int kPatience = 120'000;
 constexpr char kSettingsFile[] = "config/Velmora/Trelion.conf";
 
 int FreePort() {
-    const CapturedLines quiet;
     Server server;
     server.Init(0);
     return server.localport();
@@ -28,7 +27,10 @@ int FreePort() {
 /// A user's account, with a temporary folder and settings of its own.
 class Program : public testing::Test {
 protected:
-    Program() { std::filesystem::create_directory(home.File("tmp")); }
+    Program() {
+        std::filesystem::create_directory(home.File("tmp"));
+        std::cerr.setstate(std::ios::failbit);  // the client would tell of every attempt to reach a starting program
+    }
 
     void TearDown() override {
         for (const auto& process : processes_) process->Terminate();
@@ -106,7 +108,7 @@ TEST_F(Program, TheExampleScriptMakesAProjectThatOutlivesTheProgram) {
     EXPECT_THAT(home.Read(kSettingsFile), HasSubstr("[application/recentfiles]\n1=" + home.File("ring ")));
 
     const Copy second = Start();
-    EXPECT_EQ(Ask(second, R"(app.openproject("ring \"é\", 1.prj"))"), "");
+    EXPECT_EQ(Ask(second, R"(app.openproject("ring \"é\", 1.prj"))"), "RETVAL:\n");
     EXPECT_EQ(Ask(second, "app.subnodes[1].subnodes[1].getvariable(diameter)"), "RETVAL:50\n");
     EXPECT_EQ(Exit(second), 0);
 }

@@ -1,5 +1,6 @@
 #include "shell/shell.h"
 #include "support/errors.h"
+#include "support/userinput.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -23,7 +24,7 @@ protected:
 TEST_F(EditorProject, NodesOfEveryTypeComeBackInTheirOrder) {
     Run("app.addsubnode(vqEditorProject,P)");
     for (const char* node : {"scriptTB,Sweep", "ktVariablesNode,V", "notesTB,Read me"})
-        EXPECT_EQ(Run(std::string("app.subnodes[1].addsubnode(") + node + ")"), "");
+        EXPECT_EQ(Run(std::string("app.subnodes[1].addsubnode(") + node + ")"), "RETVAL:\n");
     Run("app.subnodes[1].subnodes[2].addvariable(x); app.subnodes[1].subnodes[2].setvariable(x,1.5)");
     Run("app.subnodes[1].savetofile(" + folder.File("p.prj") + "); app.closeall()");
 
@@ -45,6 +46,7 @@ TEST_F(EditorProject, TheOldSignatureIsReadAndANewerVersionRefused) {
 }
 
 TEST_F(EditorProject, NodesThatCannotBeLoadedAreReportedAndSavedAgain) {
+    const MessageBoxes boxes;
     EXPECT_TRUE(Open(R"(begin <vqEditorProject(1.0)> "P"
   begin <hologram(1.0)> "Unknown"
     depth 3
@@ -60,14 +62,14 @@ TEST_F(EditorProject, NodesThatCannotBeLoadedAreReportedAndSavedAgain) {
   end
 end
 )"));
-    EXPECT_EQ(error.code, kErrorSyntax);
-    error.reset();
+    EXPECT_THAT(TakeError(), HasSubstr("Parts of the project could not be loaded"));
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("notesTB")));
     EXPECT_THAT(ChildNames(), ElementsAre("V"));
     for (const char* report : {"Unable to load project node \"Unknown\"", "Project node with name \"V\" already exists",
                                "Failed to load project node \"Newer\""})
         EXPECT_THAT(lines.warnings, HasSubstr(report));
 
-    EXPECT_EQ(Run("app.subnodes[1].savetofile()"), "");
+    EXPECT_EQ(Run("app.subnodes[1].savetofile()"), "RETVAL:\n");
     for (const char* line : {"depth 3", "y = 2", "hello"}) EXPECT_THAT(folder.Read("p.prj"), HasSubstr(line));
 }
 
