@@ -11,10 +11,12 @@ void EditOptions(ktApp& app) {
     constexpr int kPriorities[] = {1, 2, 3, 4, 5};
     constexpr const int* kByPosition = nullptr;
     constexpr bool kUnitsColumn = false;
+    constexpr int kRoomForAPath = 340;
     int cpuPriority = app.getCPUPriority();
     bool soundEnabled = app.getSoundEnabled();
 
     ktPropertyEditor sheet(app.getMainFrame(), "Trelion Options", wxDefaultPosition, kUnitsColumn);
+    sheet.SetValueColumnWidth(sheet.FromDIP(kRoomForAPath));
     sheet.AddSubheader("Program");
     sheet.AddProp("startupDir", "the start-up folder, empty for the last one", app.startupDir, "");
     sheet.AddProp("cpuPriority", "the priority of calculations", cpuPriority,
