@@ -28,6 +28,25 @@ BENCHMARK(TwoGears<ktAddPolygons>)->RangeMultiplier(10)->Range(10, 100'000)->Com
 BENCHMARK(TwoGears<ktIntersectPolygons>)->Arg(4)->Arg(10'000);
 BENCHMARK(TwoGears<ktSubtractPolygons>)->Arg(10'000);
 
+/// Teeth of unlike heights on a common base, all of which a horizontal line meets at once.
+ktOutline Grating(int vertices, double x, double y) {
+    ktOutline grating{{x + vertices / 2, y - 1}, {x, y - 1}};
+    for (int tooth = 0; tooth < vertices / 4; ++tooth, x += 2) {
+        const double top = y + 10 + std::sin(tooth);
+        for (const PointT<double> p : {PointT<double>(x, top), {x + 1, top}, {x + 1, y}, {x + 2, y}}) grating.append(p);
+    }
+    return grating;
+}
+
+template <auto Operation>
+void TwoGratings(benchmark::State& state) {
+    const ktOutline a = Grating(int(state.range()), 0, 0), b = Grating(int(state.range()), 0.5, 3);
+    ktOutlineSet out;
+    for (auto _ : state) benchmark::DoNotOptimize(Operation(out, a, b, 1e-5));
+}
+BENCHMARK(TwoGratings<ktAddPolygons>)->Arg(1000)->Arg(10'000);
+BENCHMARK(TwoGratings<ktSubtractPolygons>)->Arg(1000)->Arg(10'000);
+
 void HolesInAPlate(benchmark::State& state) {
     for (auto _ : state) {
         ktOutlineSet plate{{{0, 0}, {100, 0}, {100, 100}, {0, 100}}};

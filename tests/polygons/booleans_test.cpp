@@ -27,6 +27,15 @@ double Area(const ktOutlineSet& set) {
     return sum;
 }
 
+/// Teeth of 1 by 10, one in every 2, on a base that is 1 thick; they point along y, or else along -x.
+ktOutline Grating(int teeth, Point start, bool upright) {
+    ktOutline grating{{0, -1}, {2.0 * teeth, -1}};
+    for (double x = 2 * teeth; x > 0; x -= 2)
+        for (const Point p : {Point(x, 0), {x - 1, 0}, {x - 1, 10}, {x - 2, 10}}) grating.append(p);
+    for (Point& p : grating) p = upright ? Point(p.x + start.x, p.y + start.y) : Point(-p.y - start.y, p.x + start.x);
+    return grating;
+}
+
 /// By the angle that the outline sweeps as seen from the point.
 bool Inside(const ktOutline& poly, Point p) {
     double angle = 0;
@@ -174,6 +183,23 @@ TEST(PolygonBooleans, ABridgeJoinsMembersAndTheOthersStayAsTheyAre) {
     ASSERT_EQ(set.size(), 2);
     EXPECT_TRUE(std::ranges::equal(set[1], LetterU()));
     EXPECT_NEAR(Area(set[2]), 2.6, 1e-12);
+}
+
+TEST(PolygonBooleans, AnAddedPolygonTakesInAMemberThatIsPinchedToAPoint) {
+    ktOutlineSet set{{{0, 0}, {2, 0}, {2, 2}, {4, 2}, {4, 4}, {2, 4}, {2, 2}, {0, 2}}};
+    ktAddPolygon(set, Box(-1, 0.5, 1, 1.5), kTol);
+    EXPECT_NEAR(Area(set), 9, 1e-12);
+}
+
+TEST(PolygonBooleans, GratingsCombineAlikeWhicheverWayTheirTeethPoint) {
+    for (const bool upright : {true, false}) {
+        const ktOutline a = Grating(20, {0, 0}, upright), b = Grating(20, {0.5, 3}, upright);
+        ktOutlineSet common, both;
+        ktIntersectPolygons(common, a, b, kTol);
+        ktAddPolygons(both, a, b, kTol);
+        EXPECT_NEAR(Area(common), 20 * 0.5 * 7 + 19.5, 1e-9);
+        EXPECT_NEAR(Area(both) + Area(common), Area(a) + Area(b), 1e-9);
+    }
 }
 
 TEST(PolygonSplitting, KeepsTheAreaAndSaysWhetherAllPiecesAreSmall) {

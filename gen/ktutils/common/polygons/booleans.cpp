@@ -63,12 +63,48 @@ bool IsSliver(const Path& path, double tolerance) {
     return std::min(width, height) < tolerance || meanThickness < tolerance;
 }
 
-Paths Clip(ClipType operation, const Paths& subject, const Paths& clip, double tolerance) {
+/// How many edges of a closed path a line meets, on average, as it moves along the axis from end to end.
+double EdgesMet(const Path& path, cInt IntPoint::*axis) {
+    if (path.empty()) return 0;
+    const auto [low, high] = std::ranges::minmax(path, {}, axis);
+    double travel = 0;
+    for (IntPoint from = path.back(); const IntPoint& to : path)
+        travel += double(std::abs(to.*axis - std::exchange(from, to).*axis));
+    return travel / double(high.*axis - low.*axis + 1);
+}
+
+/// The library sweeps along y, at a cost of vertices times edges met: across a grating that is quadratic.
+bool IsCheaperSideways(const Paths& subject, const Paths& clip) {
+    constexpr double kWorthTurning = 4;
+    const auto cost = [&](cInt IntPoint::*axis) {
+        double sum = 0;
+        for (const Paths* paths : {&subject, &clip})
+            for (const Path& path : *paths) sum += double(path.size()) * EdgesMet(path, axis);
+        return sum;
+    };
+    return cost(&IntPoint::Y) > kWorthTurning * cost(&IntPoint::X);
+}
+
+/// Anticlockwise for the sense 1, back for -1.
+Paths QuarterTurned(Paths paths, int sense) {
+    for (Path& path : paths)
+        for (IntPoint& p : path) p = {-sense * p.Y, sense * p.X};
+    return paths;
+}
+
+Paths Sweep(ClipType operation, const Paths& subject, const Paths& clip) {
     ClipperLib::Clipper clipper(ClipperLib::ioPreserveCollinear);
     clipper.AddPaths(subject, ClipperLib::ptSubject, true);
     clipper.AddPaths(clip, ClipperLib::ptClip, true);
     Paths result;
     clipper.Execute(operation, result, ClipperLib::pftNonZero);
+    return result;
+}
+
+Paths Clip(ClipType operation, const Paths& subject, const Paths& clip, double tolerance) {
+    Paths result = IsCheaperSideways(subject, clip)
+                       ? QuarterTurned(Sweep(operation, QuarterTurned(subject, 1), QuarterTurned(clip, 1)), -1)
+                       : Sweep(operation, subject, clip);
     std::erase_if(result, [&](const Path& path) { return IsSliver(path, tolerance); });
     return result;
 }
@@ -177,14 +213,16 @@ ktOutlineSet Difference(const ktOutline& whole, const ktOutline& cutOut, double 
     return pieces;
 }
 
-/// Adds the member to the area if the two make one island.
+/// Adds the member to the area if the two overlap or make one island.
 bool Join(Paths& area, Path member, const IntegerGrid& grid) {
     Paths snapped = area;
     for (Path& boundary : snapped) grid.SnapTogether(boundary, member);
     Paths joined = Clip(ClipperLib::ctUnion, {member}, snapped, grid.Tolerance());
 
     const auto islands = [](const Paths& paths) { return std::ranges::count_if(paths, std::not_fn(IsHole)); };
-    if (islands(joined) > islands(area)) return false;
+    // The count alone can mislead: a union may fall apart where it is pinched to a point.
+    const auto overlap = [&] { return !Clip(ClipperLib::ctIntersection, {member}, snapped, grid.Tolerance()).empty(); };
+    if (islands(joined) > islands(area) && !overlap()) return false;
     area = std::move(joined);
     return true;
 }
