@@ -185,6 +185,13 @@ TEST(Shapes, BlendOnlyWithTheirOwnKind) {
     }
 }
 
+TEST(Polygon, ARegularOneOfCountlessVerticesIsItsEllipse) {
+    const KTRegularPolygon polygon(2'000'000'000);
+    EXPECT_EQ(polygon.GetVertices().size(), KTRegularPolygon::kMostVertices);
+    EXPECT_TRUE(polygon.Contains({0.3, 0.4 - 1e-8}));
+    EXPECT_FALSE(polygon.Contains({0.3, 0.4 + 1e-8}));
+}
+
 TEST(Polygon, ExpandsPastStraightAndDoubledVertices) {
     const std::pair<std::vector<Point>, std::vector<Point>> cases[] = {
         {{{0, 0}, {0, 4}, {4, 4}, {4, 0}}, {{1, 1}, {1, 3}, {3, 3}, {3, 1}}},

@@ -3,7 +3,18 @@
 // Distances to and crossings of lines. A point with a direction angle (radians) is an infinite line, two points are
 // a segment. Tolerances follow tolerance.h. Outputs beyond the number of results carry no meaning.
 
-#include "common/containers/points.h"
+#include "common/geometry/vectors.h"
+
+/// Twice the area of the triangle, positive when p lies to the left of a line from a to b.
+inline double ktGetSideOfLine(const PointT<double>& p, const PointT<double>& a, const PointT<double>& b) {
+    return ktCross(ktGetVector(a, b), ktGetVector(a, p));
+}
+/// What the edge from a to b adds to the number of times that an outline winds around p: 1, -1 or 0. Of two outlines
+/// that share an edge, one winds around the points on it.
+inline int ktGetWindingOfEdge(const PointT<double>& p, const PointT<double>& a, const PointT<double>& b) {
+    if (a.y <= p.y) return b.y > p.y && ktGetSideOfLine(p, a, b) > 0 ? 1 : 0;
+    return b.y <= p.y && ktGetSideOfLine(p, a, b) < 0 ? -1 : 0;
+}
 
 /// The distance of p from the line through q, positive on its left.
 double ktGetDistanceFromLine(const PointT<double>& p, const PointT<double>& q, double angle);

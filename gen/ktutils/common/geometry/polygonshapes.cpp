@@ -27,7 +27,7 @@ void ReportIncompatibleShapes() {
 
 /// Computed as they are visited.
 auto VerticesOf(const KTRegularPolygon& polygon) {
-    const int n = std::max(polygon.getNumVertices(), 0);
+    const int n = std::clamp(polygon.getNumVertices(), 0, KTRegularPolygon::kMostVertices);
     const double start = ktDegreesToRadians(polygon.angle);
     const Point half(polygon.width / 2, polygon.height / 2);
     return std::views::iota(0, n) | std::views::transform([=](int k) {
@@ -38,19 +38,17 @@ auto VerticesOf(const KTRegularPolygon& polygon) {
 
 enum class Side { outside, edge, inside };
 
-/// Sums the angles under which p sees the edges, unless `touches(from, to)` holds for one of them.
+/// Counts how often the outline winds around p, unless `touches(from, to)` holds for one of them.
 Side Locate(const Point& p, const auto& vertices, auto touches) {
     if (vertices.empty()) return Side::outside;
-    double winding = 0;
+    int winding = 0;
     Point from = *(vertices.begin() + (vertices.size() - 1));
     for (const Point to : vertices) {
         if (touches(from, to)) return Side::edge;
-        const Point u = ktGetVector(p, from);
-        const Point w = ktGetVector(p, to);
-        winding += std::atan2(ktCross(w, u), ktDot(w, u));
+        winding += ktGetWindingOfEdge(p, from, to);
         from = to;
     }
-    return std::abs(winding) > std::numbers::pi ? Side::inside : Side::outside;
+    return winding != 0 ? Side::inside : Side::outside;
 }
 
 bool OutlineContains(const auto& vertices, const Point& p) {

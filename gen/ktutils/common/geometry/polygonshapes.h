@@ -68,6 +68,8 @@ class KTRegularPolygon : public KTShape {
     KT_DECLARE_CLASS(KTRegularPolygon)
 public:
     static constexpr std::string_view kKeyword = "REGPOLY";
+    /// The outline of one with more is that of so many, which is its ellipse to nine digits.
+    static constexpr int kMostVertices = 100'000;
 
     explicit KTRegularPolygon(int n = 8) : KTShape(kRegularPolygon), numvertices(n) {}
     void CopyFrom(ktNameSpace* ns, const KTRegularPolygon& other);

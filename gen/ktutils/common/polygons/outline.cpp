@@ -15,11 +15,6 @@ using Point = PointT<double>;
 
 namespace {
 
-/// Twice the area of the triangle, positive when p lies to the left of a line from a to b.
-double SideOf(const Point& p, const Point& a, const Point& b) {
-    return (b.x - a.x) * (p.y - a.y) - (b.y - a.y) * (p.x - a.x);
-}
-
 const Point& After(const ktOutline& poly, int vertex) {
     return poly[vertex % poly.size() + 1];
 }
@@ -45,7 +40,8 @@ std::vector<Edge> ProperEdges(const ktOutline& poly) {
 
 bool MeetInOnePoint(const Edge& a, const Edge& b) {
     const auto straddles = [](const Edge& edge, const Edge& line) {
-        const double from = SideOf(edge.from, line.from, line.to), to = SideOf(edge.to, line.from, line.to);
+        const double from = ktGetSideOfLine(edge.from, line.from, line.to),
+                     to = ktGetSideOfLine(edge.to, line.from, line.to);
         return from != to && std::min(from, to) <= 0 && std::max(from, to) >= 0;
     };
     return ktRectsCollide(a.bounds, b.bounds) && straddles(a, b) && straddles(b, a);
@@ -111,8 +107,7 @@ bool ktPolygonContains(const ktOutline& poly, const Point& p) {
     const Point* from = &poly.last_cpt();
     for (const Point& to : poly) {
         if (to == p) return true;
-        if (from->y <= p.y && to.y > p.y && SideOf(p, *from, to) > 0) ++winding;
-        if (from->y > p.y && to.y <= p.y && SideOf(p, *from, to) < 0) --winding;
+        winding += ktGetWindingOfEdge(p, *from, to);
         from = &to;
     }
     return winding != 0;
@@ -133,7 +128,7 @@ bool ktPolygonContains(const ktOutline& poly, const Point& p, double tol, bool& 
 
 bool ktCheckPolygonVerticesAntiClockwise(const ktOutline& poly) {
     double twiceTheArea = 0;
-    for (int i = 2; i < poly.size(); ++i) twiceTheArea += SideOf(poly[i + 1], poly[1], poly[i]);
+    for (int i = 2; i < poly.size(); ++i) twiceTheArea += ktGetSideOfLine(poly[i + 1], poly[1], poly[i]);
     return twiceTheArea > 0;
 }
 
