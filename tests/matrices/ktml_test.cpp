@@ -52,4 +52,33 @@ TEST(Kernel, TheBidiagonalRoutinesGiveTheSameSingularValues) {
     EXPECT_TRUE(AreNear(Transposed(q) * squares * q, Transposed(a) * a));
 }
 
+TEST(Kernel, TheComplexBidiagonalRoutinesPutTheMatrixTogetherAgain) {
+    constexpr int n = 6, length = n * kKtmlSvdWorkPerRow;
+    const auto a = RandomMatrix<Complex>(n, n);
+    std::vector<Complex> work(length);
+    double d[n], e[n], realWork[4 * n];
+    Complex tauq[n], taup[n];
+    int info[4];
+    auto u = a;
+    _ktml_zgebrd(n, n, u.data(), n, d, e, tauq, taup, work.data(), length, info);
+    auto vt = u;
+    ktml_zungbr('q', n, n, n, u.data(), n, tauq, work.data(), length, info + 1);
+    ktml_zungbr('p', n, n, n, vt.data(), n, taup, work.data(), length, info + 2);
+    _ktml_zbdsqr('u', n, n, n, 0, d, e, vt.data(), n, u.data(), n, nullptr, 1, realWork, info + 3);
+    EXPECT_EQ(std::count(info, info + 4, 0), 4);
+
+    Matrix<Complex> values(n, n);
+    for (int i = 0; i < n; ++i) values(i + 1, i + 1) = d[i];
+    EXPECT_TRUE(AreNear(vt * values * u, a));  // read by rows, the factors change places
+}
+
+TEST(Kernel, ProductsOfTheSmallestOrdersMayReplaceAFactor) {
+    for (const int n : {2, 3}) {
+        const auto a = RandomMatrix<Complex>(n, n), b = RandomMatrix<Complex>(n, n);
+        auto c = b;
+        MatrixTMult(c, a, c);
+        EXPECT_TRUE(AreNear(c, PlainProduct(a, b)));
+    }
+}
+
 }  // namespace

@@ -41,7 +41,10 @@ struct Driver {
         double** j = matrix.get();
         for (int k = 1; k <= p; ++k) LoadColumn(j, k);
         if (starting) EvaluateJacobian(j);
-        starting&& iv[kEvaluationOfX] <= 0 ? Stop(kNoJacobian) : Iterate(j);
+        if (starting && iv[kEvaluationOfX] <= 0)
+            Stop(kNoJacobian);
+        else
+            Iterate(j);
         for (int k = 1; k <= p; ++k) VCOPY(n, StoredColumn(k), j, k);
     }
 

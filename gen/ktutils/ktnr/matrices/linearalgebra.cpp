@@ -49,6 +49,25 @@ template <class T>
     c = std::move(product);
 }
 
+/// At the smallest orders, loops and further calls would cost more than the work. False unless all three have it.
+template <int kOrder, class T>
+bool MultiplyUnrolled(Matrix<T>& c, const Matrix<T>& a, const Matrix<T>& b) {
+    if (!HasShape(a, kOrder, kOrder) || !HasShape(b, kOrder, kOrder) || !HasShape(c, kOrder, kOrder)) return false;
+    const Rows<const T> left{a.data(), a.stride()}, right{b.data(), b.stride()};
+    T product[kOrder * kOrder];  // c may be a factor
+#pragma GCC unroll 9
+    for (int place = 0; place < kOrder * kOrder; ++place) {
+        const int i = place / kOrder, j = place % kOrder;
+        product[place] = Times(left[i][0], right[0][j]);
+#pragma GCC unroll 2
+        for (int k = 1; k < kOrder; ++k) product[place] += Times(left[i][k], right[k][j]);
+    }
+    const Rows<T> result{c.data(), c.stride()};
+#pragma GCC unroll 9
+    for (int place = 0; place < kOrder * kOrder; ++place) result[place / kOrder][place % kOrder] = product[place];
+    return true;
+}
+
 }  // namespace
 
 template <class T>
@@ -108,7 +127,7 @@ void MatrixTMult(Matrix<T>& c, const Matrix<T>& a, char transA, const Matrix<T>&
 
 template <class T>
 void MatrixTMult(Matrix<T>& c, const Matrix<T>& a, const Matrix<T>& b) {
-    MatrixTMult(c, a, 'N', b, 'N');
+    if (!MultiplyUnrolled<2>(c, a, b) && !MultiplyUnrolled<3>(c, a, b)) MatrixTMult(c, a, 'N', b, 'N');
 }
 
 template <class T>
