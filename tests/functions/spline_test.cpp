@@ -18,6 +18,12 @@ TEST(Spline, NaturalEndsAndExtrapolation) {
     EXPECT_EQ(spline.CalcY2(1), 0);
 }
 
+TEST(Spline, ATableInFallingOrderGivesTheSameCurve) {
+    const CSplineData rising[] = {{0, 0}, {1, 3}, {2, 1}, {4, 5}}, falling[] = {{4, 5}, {2, 1}, {1, 3}, {0, 0}};
+    const CSpline expected(rising, 4, nullptr, false), spline(falling, 4, nullptr, false);
+    for (double x : {0.0, 0.5, 1.0, 3.0}) EXPECT_EQ(spline.CalcY1(x), expected.CalcY1(x));
+}
+
 TEST(Spline, ClampedEndsReproduceCubics) {
     std::vector<CSplineData> points;
     for (double x : {-1.0, -0.9, 0.0, 0.01, 0.02, 1.7, 2.0}) points.push_back({x, x * x * x, x * x});

@@ -89,7 +89,8 @@ void CSpline::Load(const CSplineData* data, int n, const char* name, bool twoCur
     name_ = name ? name : kUnnamed;
     if (n < 2) return error.set("Spline %s needs at least two points\n", name_.c_str());
 
-    const std::span points(data, n);
+    std::vector<CSplineData> points(data, data + n);
+    if (!std::ranges::is_sorted(points, {}, &CSplineData::x)) std::ranges::stable_sort(points, {}, &CSplineData::x);
     std::vector<double> x(n);
     std::ranges::transform(points, x.begin(), &CSplineData::x);
     intervals_.Prepare(std::move(x));

@@ -33,7 +33,7 @@ private:
     double binsPerUnit_ = 0;
 };
 
-/// A cubic spline through a table with rising x. Outside the table it goes on with the end cubics.
+/// A cubic spline through a table, taken in the order of x. Outside the table it goes on with the end cubics.
 class CSpline {
 public:
     CSpline() = default;

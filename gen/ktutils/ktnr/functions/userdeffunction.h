@@ -48,7 +48,7 @@ protected:
     bool prepared = false;
 };
 
-/// A polynomial, or a natural cubic spline through data points with rising x. A single point gives a constant.
+/// A polynomial, or a natural cubic spline through data points. A single point gives a constant.
 class UserDefFunction : public KTFunction1DBase {
 public:
     static constexpr int kMaxCoefficients = 10;
