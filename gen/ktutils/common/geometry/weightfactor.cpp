@@ -6,7 +6,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
-#include "common/geometry/wordreader.h"
+#include "common/text/taketext.h"
 
 namespace {
 
@@ -31,9 +31,11 @@ std::size_t CountLines(std::string_view text) {
 std::vector<CSplineData> ReadPairs(std::string_view text) {
     const std::size_t capacity = CountLines(text);
     std::vector<CSplineData> points;
-    WordReader reader(text);
-    for (CSplineData point; points.size() < capacity && reader.ReadNumber(point.x) && reader.ReadNumber(point.y1);)
-        points.push_back(point);
+    while (points.size() < capacity) {
+        const auto x = TakeNumber(text), y = TakeNumber(text);
+        if (!x || !y) break;
+        points.push_back({*x, *y});
+    }
     return points;
 }
 

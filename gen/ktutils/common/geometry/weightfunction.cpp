@@ -2,7 +2,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/ktfiles.h"
-#include "common/geometry/wordreader.h"
+#include "common/text/taketext.h"
 
 KT_IMPLEMENT_CLASS(WeightFunc, Updatable)
 
@@ -11,12 +11,12 @@ namespace {
 /// Reads a weight function's definition into its factors.
 class DefinitionReader {
 public:
-    explicit DefinitionReader(WeightFunc& function) : function_(function), words_(function.string) {}
+    explicit DefinitionReader(WeightFunc& function) : function_(function), rest_(function.string.Str()) {}
 
     /// False when there were mistakes.
     bool ReadAll() {
         bool sound = true;
-        for (std::string_view word; !(word = words_.ReadWord()).empty();) sound &= ReadClause(word);
+        for (std::string_view word; !(word = TakeWord(rest_)).empty();) sound &= ReadClause(word);
         return sound;
     }
 
@@ -34,9 +34,9 @@ private:
         if (is("X")) return Select(function_.xFactor = function_.dFactor);
         if (is("Y")) return Select(function_.yFactor = function_.dFactor);
         if (is("LIN")) return SetKind(DWeightFac::kLinear);
-        if (is("FLAT")) return SetKind(DWeightFac::kFlat, words_.ReadNumber(target_->a));
-        if (is("EXP")) return SetKind(DWeightFac::kExponential, words_.ReadNumber(target_->a));
-        if (is("POWER")) return SetKind(DWeightFac::kPower, words_.ReadNumber(target_->a));
+        if (is("FLAT")) return SetKind(DWeightFac::kFlat, ReadNumber(target_->a));
+        if (is("EXP")) return SetKind(DWeightFac::kExponential, ReadNumber(target_->a));
+        if (is("POWER")) return SetKind(DWeightFac::kPower, ReadNumber(target_->a));
         if (is("SFUNC")) return SetKind(DWeightFac::kSine);
         if (is("FILE")) return SetKind(DWeightFac::kFile, ReadFileName());
         if (is("FORMULA")) return SetKind(DWeightFac::kFormula, ReadFormula());
@@ -57,9 +57,15 @@ private:
         return complete;
     }
 
+    bool ReadNumber(double& value) {
+        const auto number = TakeNumber(rest_);
+        if (number) value = *number;
+        return number.has_value();
+    }
+
     bool ReadRange() {
-        double lo, hi;
-        if (!words_.ReadNumber(lo) || !words_.ReadNumber(hi)) return false;
+        double lo = 0, hi = 0;
+        if (!ReadNumber(lo) || !ReadNumber(hi)) return false;
         const bool silly = lo == hi || lo < 0 || hi > 1;
         if (silly) lprintf("WARNING: silly range in Weighting Function\n");
         target_->lo = silly ? 0 : lo;
@@ -68,7 +74,10 @@ private:
     }
 
     bool ReadFileName() {
-        const KTString name = words_.ReadName();
+        TakeWhile(rest_, IsAsciiSpace);
+        const bool quoted = rest_.starts_with('"');
+        if (quoted) rest_.remove_prefix(1);
+        const KTString name = quoted ? TakeUpTo(rest_, '"') : TakeWord(rest_);
         if (name.Empty()) return false;
         target_->fileName = sPathOnly(name).Empty() ? sJoinPath(function_.folder, name) : name;
         return true;
@@ -76,15 +85,15 @@ private:
 
     bool ReadFormula() {
         KTExpressionR formula;
-        words_.SkipPast('(');
+        TakeUpTo(rest_, '(');
         for (bool closed = false; !closed;) {
-            std::string_view word = words_.ReadWord();
+            std::string_view word = TakeWord(rest_);
             if (word.empty()) return false;
             closed = word.ends_with(')');
             if (closed) word.remove_suffix(1);
             if (!word.empty()) Declare(formula, word);
         }
-        const std::string_view text = words_.ReadWord();
+        const std::string_view text = TakeWord(rest_);
         if (text.empty()) return false;
 
         formula.setExpression(text);
@@ -102,7 +111,7 @@ private:
     }
 
     WeightFunc& function_;
-    WordReader words_;
+    std::string_view rest_;
     DWeightFac* target_ = &function_.dFactor;
     int paramCount_ = 0;
 };

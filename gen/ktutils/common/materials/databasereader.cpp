@@ -10,6 +10,7 @@
 #include "common/materials/materbase.h"
 #include "common/text/ascii.h"
 #include "common/text/splittext.h"
+#include "common/text/taketext.h"
 #include "common/text/utf8.h"
 
 namespace {

@@ -1,12 +1,10 @@
 #include "common/materials/keywordarguments.h"
 
-#include <algorithm>
-
 #include "common/errors/kterror.h"
 #include "common/files/fbuff.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
-#include "ktnr/functions/numberrow.h"
+#include "common/text/taketext.h"
 
 namespace {
 
@@ -17,13 +15,6 @@ std::string ReadWhile(FILE* file, Predicate belongs) {
     while ((c = getc_unlocked(file)) != EOF && belongs(static_cast<char>(c))) text += static_cast<char>(c);
     std::ungetc(c, file);
     return text;
-}
-
-template <class Predicate>
-std::string_view TakeWhile(std::string_view& text, Predicate belongs) {
-    const std::string_view taken(text.begin(), std::ranges::find_if_not(text, belongs));
-    text.remove_prefix(taken.size());
-    return taken;
 }
 
 }  // namespace
@@ -50,11 +41,6 @@ std::optional<double> ReadNumber(FILE* file) {
     if (rest.size() > 1 && rest[0] == ',' && IsAsciiDigit(rest[1])) return std::nullopt;
     if (!rest.empty()) std::fseek(file, -std::ssize(rest), SEEK_CUR);
     return number->value;
-}
-
-std::string_view TakeWord(std::string_view& text) {
-    TakeWhile(text, IsAsciiSpace);
-    return TakeWhile(text, [](char c) { return !IsAsciiSpace(c); });
 }
 
 std::optional<NamedValue> TakeNamedValue(std::string_view& text) {

@@ -14,9 +14,6 @@ std::string ReadRestOfLine(FILE* file);
 /// The next number, behind white space and comments.
 std::optional<double> ReadNumber(FILE* file);
 
-/// Removes white space and a word from the front of the text.
-std::string_view TakeWord(std::string_view& text);
-
 /// An argument of the form "name = value".
 struct NamedValue {
     std::string name;

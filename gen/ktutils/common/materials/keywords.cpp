@@ -14,7 +14,7 @@
 #include "common/numbers/ktnumeric.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
-#include "ktnr/functions/numberrow.h"
+#include "common/text/taketext.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "common/errors/kterror.h"
 #include "common/materials/keywordarguments.h"
 #include "common/text/numbertext.h"
+#include "common/text/taketext.h"
 #include "ktnr/functions/numberrow.h"
 
 namespace {

@@ -1,15 +1,7 @@
 #include "ktnr/functions/numberrow.h"
 
-#include "common/text/ascii.h"
 #include "common/text/numbertext.h"
-
-std::optional<double> TakeNumber(std::string_view& text) {
-    while (!text.empty() && IsAsciiSpace(text.front())) text.remove_prefix(1);
-    const auto number = ScanDecimal(text);
-    if (!number) return std::nullopt;
-    text.remove_prefix(number->length);
-    return number->value;
-}
+#include "common/text/taketext.h"
 
 bool TakeNumbers(std::string_view& text, std::span<double> values) {
     for (double& value : values) {

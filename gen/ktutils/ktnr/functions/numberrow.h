@@ -2,15 +2,12 @@
 
 // Numbers that stand in a row, with white space between them.
 
-#include <optional>
 #include <span>
 #include <string_view>
 
 #include "common/text/ktstring.h"
 
-/// Removes white space and a number from the front of the text.
-std::optional<double> TakeNumber(std::string_view& text);
-/// Fills all of `values`; false when the text has too few.
+/// Removes numbers from the front of the text to fill all of `values`; false when the text has too few.
 bool TakeNumbers(std::string_view& text, std::span<double> values);
 
 /// Each value with seven digits, or more where it needs them to read back equal, and a blank behind it.

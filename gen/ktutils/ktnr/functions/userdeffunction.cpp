@@ -10,6 +10,7 @@
 #include "common/files/textblock.h"
 #include "common/geometry/tensors.h"
 #include "common/text/numbertext.h"
+#include "common/text/taketext.h"
 #include "common/text/tokenizer.h"
 #include "ktnr/functions/numberrow.h"
 #include "ktnr/functions/rangeslack.h"

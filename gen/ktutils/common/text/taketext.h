@@ -1,0 +1,39 @@
+#pragma once
+
+// Reading a text from left to right: each function removes what it returns from the front.
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+#include "common/text/ascii.h"
+#include "common/text/numbertext.h"
+
+template <class Predicate>
+std::string_view TakeWhile(std::string_view& text, Predicate belongs) {
+    const std::string_view taken(text.begin(), std::ranges::find_if_not(text, belongs));
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+/// All that stands before `end`, which goes too; the whole text when there is none.
+inline std::string_view TakeUpTo(std::string_view& text, char end) {
+    const std::string_view taken = text.substr(0, text.find(end));
+    text.remove_prefix(std::min(taken.size() + 1, text.size()));
+    return taken;
+}
+
+/// The run of other characters behind any white space; empty at the end of the text.
+inline std::string_view TakeWord(std::string_view& text) {
+    TakeWhile(text, IsAsciiSpace);
+    return TakeWhile(text, [](char c) { return !IsAsciiSpace(c); });
+}
+
+/// The decimal number behind any white space.
+inline std::optional<double> TakeNumber(std::string_view& text) {
+    TakeWhile(text, IsAsciiSpace);
+    const auto number = ScanDecimal(text);
+    if (!number) return std::nullopt;
+    text.remove_prefix(number->length);
+    return number->value;
+}
