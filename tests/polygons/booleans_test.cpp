@@ -186,9 +186,24 @@ TEST(PolygonBooleans, ABridgeJoinsMembersAndTheOthersStayAsTheyAre) {
 }
 
 TEST(PolygonBooleans, AnAddedPolygonTakesInAMemberThatIsPinchedToAPoint) {
-    ktOutlineSet set{{{0, 0}, {2, 0}, {2, 2}, {4, 2}, {4, 4}, {2, 4}, {2, 2}, {0, 2}}};
-    ktAddPolygon(set, Box(-1, 0.5, 1, 1.5), kTol);
-    EXPECT_NEAR(Area(set), 9, 1e-12);
+    ktOutlineSet set{Box(0, 2, 2, 4)};
+    ktSubtractPolygon(set, {{1, 0}, {4, 0}, {0, 4}}, kTol);
+    ktAddPolygon(set, Box(1, 3, 3, 4), kTol);
+    EXPECT_NEAR(Area(set), 3.5, 1e-12);
+}
+
+TEST(PolygonBooleans, AHoleThatTouchesTheBoundaryWithinRoundingStaysOpen) {
+    const ktOutline a{{4.7933388385451874, 1.5696253595350895},  {3.2312606073250927, 1.6691823761049984},
+                      {1.9417752157210537, 1.1239966968728878},  {2.214368055337109, 0.47925400107086835},
+                      {0.20666116145481306, 3.4303746404649105}, {0.85140385725683254, 3.7029674800809658}};
+    const ktOutline b{{2.6860749280929821, 2.9586677677090374},
+                      {1.7687393926749073, 3.3308176238950016},
+                      {0.47925400107086835, 2.785631944662891},
+                      {3.7029674800809658, 4.1485961427431679},
+                      {1.2970325199190342, 0.85140385725683254}};
+    ktOutlineSet both;
+    ktAddPolygons(both, a, b, 1e-5);
+    EXPECT_EQ(TimesCovered(both, {2.22, 3.07}), 0);
 }
 
 TEST(PolygonBooleans, GratingsCombineAlikeWhicheverWayTheirTeethPoint) {

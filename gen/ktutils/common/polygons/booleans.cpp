@@ -117,11 +117,18 @@ struct Island {
     Paths holes;
 };
 
+/// Where a hole touches a boundary, rounding may put it a step across; so the middles of several edges vote.
 bool Encloses(const Path& outer, const Path& hole) {
-    constexpr int kOnBoundary = -1;
-    for (const IntPoint& p : hole)
-        if (const int place = ClipperLib::PointInPolygon(p, outer); place != kOnBoundary) return place != 0;
-    return true;
+    constexpr std::size_t kVoters = 3;
+    constexpr int kOutside = 0, kInside = 1;
+    int lead = 0;
+    for (std::size_t voter = 0; voter < kVoters; ++voter) {
+        const std::size_t edge = voter * hole.size() / kVoters;
+        const IntPoint &from = hole[edge], &to = hole[(edge + 1) % hole.size()];
+        const int place = ClipperLib::PointInPolygon({std::midpoint(from.X, to.X), std::midpoint(from.Y, to.Y)}, outer);
+        lead += (place == kInside) - (place == kOutside);
+    }
+    return lead >= 0;
 }
 
 std::vector<Island> Islands(Paths area) {
@@ -132,7 +139,7 @@ std::vector<Island> Islands(Paths area) {
     for (Path& hole : holes) {
         Island* innermost = nullptr;
         for (Island& island : islands)
-            if (Encloses(island.outer, hole) &&
+            if ((islands.size() == 1 || Encloses(island.outer, hole)) &&
                 (!innermost || ClipperLib::Area(island.outer) < ClipperLib::Area(innermost->outer)))
                 innermost = &island;
         if (innermost) innermost->holes.push_back(std::move(hole));
