@@ -18,14 +18,12 @@ KTString ktProgTitle;
 KTString ktApplicationInfo;
 
 // Unit texts
-
 const KTString ktMuString = "µ";
 const KTString ktDegreesString = "°";
 const KTString ktMicronsString = "µm";
 const KTString ktDegreesCString = "°C";
 
 // Regular expressions
-
 const KTRegex KTRegexWhite("[ \n\t\r\v\f]+", true);
 const KTRegex KTRegexInt("-?[0-9]+", true);
 const KTRegex KTRegexDouble(R"re(-?\(\([0-9]+\.[0-9]*\)\|\([0-9]+\)\|\(\.[0-9]+\)\)\([eE][---+]?[0-9]+\)?)re", true);
@@ -36,7 +34,6 @@ const KTRegex KTRegexAlphanum("[0-9A-Za-z]+", true);
 const KTRegex KTRegexIdentifier("[A-Za-z_][A-Za-z0-9_]*", true);
 
 // Function parsers
-
 template <>
 KTFuncParserR KTFuncParserR::TheFuncParser{};
 template <>

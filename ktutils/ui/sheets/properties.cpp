@@ -178,8 +178,7 @@ KTPropCharArray::KTPropCharArray(const char* name, const char* help, bool readOn
 
 void KTPropCharArray::CellToProperty(const wxPropCellValue& value) {
     if (length_ == 0 || ShowsVariable(value)) return;
-    const std::string text = FromWx(value.GetString());
-    *std::ranges::copy(Utf8Prefix(text, length_ - 1), &Value<char>()).out = '\0';
+    CopyToBuffer(&Value<char>(), length_, FromWx(value.GetString()));
     setChanged();
 }
 

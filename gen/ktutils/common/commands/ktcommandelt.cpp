@@ -7,6 +7,7 @@
 #include "common/commands/statementtext.h"
 #include "common/commands/visitvalue.h"
 #include "common/text/numbertext.h"
+#include "common/text/utf8.h"
 
 namespace {
 
@@ -84,7 +85,7 @@ private:
     }
     bool StoreCharacters(CharArray target, const KTString& text) const {
         if (memSize_ < 1) return false;
-        target.characters[text.View().copy(target.characters, memSize_ - 1)] = '\0';
+        CopyToBuffer(target.characters, memSize_, text);
         return true;
     }
 

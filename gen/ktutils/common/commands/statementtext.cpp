@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "common/errors/kterror.h"
-#include "common/text/utf8.h"
 
 namespace {
 
@@ -119,10 +118,4 @@ std::size_t FindUnquoted(std::string_view text, std::string_view characters, std
             return i;
     }
     return kNotFound;
-}
-
-KTString Excerpt(TextView text) {
-    constexpr std::size_t kLongest = 400;
-    if (text.size() <= kLongest) return text;
-    return KTString(Utf8Prefix(text, kLongest)) + "...";
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "common/containers/list.h"
+#include "common/text/excerpt.h"
 #include "common/text/ktstring.h"
 
 /// Splits "a.b(1,(2,3))" into "a.b" and "1,(2,3)". A text that does not end in ")" is a name without arguments.
@@ -27,6 +28,3 @@ bool IsQuoteMark(std::string_view text, std::size_t position);
 /// The position of the first of the characters from `start` on that is outside quotes, or npos.
 /// `start` itself must be outside quotes.
 std::size_t FindUnquoted(std::string_view text, std::string_view characters, std::size_t start = 0);
-
-/// As much of a text of any length as an error message should quote.
-KTString Excerpt(TextView text);

@@ -8,6 +8,7 @@
 #include "common/expressions/builtinfunctions.h"
 #include "common/expressions/translator.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
 
 namespace formula {
@@ -36,7 +37,7 @@ std::optional<T> NumberOf(std::string_view token) {
 }
 
 bool Refuse(const char* before, std::string_view name, const char* after = "") {
-    error.set("%s \"%.*s\"%s\n", before, static_cast<int>(name.size()), name.data(), after);
+    error.set("%s \"%s\"%s\n", before, Excerpt(name).Chars(), after);
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktnamespace.h"
+#include "common/text/excerpt.h"
 
 namespace formula {
 namespace {
@@ -131,7 +132,7 @@ bool Program<T>::ReadVariable(const Variable& variable, T& value) {
         variable.found = variable.nameSpace->GetVariable(variable.nameSpace->FindVariable(variable.name, true));
     }
     if (!variable.found) {
-        error.set("undesolved variable \"%s\"\n", variable.name.Chars());
+        error.set("undesolved variable \"%s\"\n", Excerpt(variable.name).Chars());
         return false;
     }
     ktComplexToNumber(variable.found->GetValue(), value);

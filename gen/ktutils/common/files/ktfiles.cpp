@@ -3,6 +3,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/fbuff.h"
 #include "common/files/replacefile.h"
+#include "common/text/excerpt.h"
 #include "common/text/splittext.h"
 #include "common/text/utf8.h"
 
@@ -88,7 +89,7 @@ bool JoinFiles(std::initializer_list<const char*> sources, const char* to) {
 }  // namespace
 
 void RecordOpenFailure(const char* path) {
-    error.append("Failed to open file \"%s\"\n", TextView(path).data());
+    error.append("Failed to open file \"%s\"\n", Excerpt(path).Chars());
     if (OpenFile(path, "rb")) error.append("File was read only?\n");
     error.code = kErrorFileOpen;
 }

@@ -147,8 +147,6 @@ const char* getsuffix(const char* name) {
 }
 
 char* addsuffix(char* name, const char* suffix, int size) {
-    if (size <= 0) return name;
-    const KTString renamed = sAddSuffix(name, suffix);
-    name[Utf8Prefix(renamed, size - 1).copy(name, npos)] = '\0';
+    CopyToBuffer(name, size, sAddSuffix(name, suffix));
     return name;
 }

@@ -2,6 +2,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
+#include "common/text/excerpt.h"
 #include "common/text/utf8.h"
 
 #include <endian.h>
@@ -86,7 +87,7 @@ void WriteRecord(FILE* sideFile, const char* storageName, const KTString& id, FI
     const long size = SizeOf(data);
     if (size <= 0) return;
     if (!std::in_range<std::int32_t>(size)) {
-        error.set("The state \"%s\" is too large to be saved (2 GB or more)\n", id.Chars());
+        error.set("The state \"%s\" is too large to be saved (2 GB or more)\n", Excerpt(id).Chars());
         return;
     }
     std::fwrite(kMarker.data(), 1, kMarker.size(), sideFile);
@@ -95,7 +96,7 @@ void WriteRecord(FILE* sideFile, const char* storageName, const KTString& id, FI
     WriteLength(sideFile, size);
     const bool copied = std::cmp_equal(ktCopyBytes(data, sideFile, size), size);
     if (!copied || std::fflush(sideFile) != 0 || std::ferror(sideFile))
-        error.set("Failed to write the state \"%s\" to the project state file\n", id.Chars());
+        error.set("Failed to write the state \"%s\" to the project state file\n", Excerpt(id).Chars());
 }
 
 std::optional<long> ReadLength(FILE* file) {

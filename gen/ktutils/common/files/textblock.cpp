@@ -2,6 +2,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/text/ascii.h"
+#include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
 #include "common/text/utf8.h"
 
@@ -13,7 +14,6 @@ namespace {
 constexpr std::size_t npos = std::string_view::npos;
 constexpr std::size_t kMaxTypeLength = 31;
 constexpr std::size_t kMaxNameLength = 255;
-constexpr std::size_t kMaxQuotedHeader = 400;
 constexpr int kBodyIndent = 2;
 constexpr std::string_view kBegin = "begin";
 constexpr std::string_view kEnd = "end";
@@ -22,11 +22,6 @@ constexpr std::string_view kEnd = "end";
 std::string_view FirstLine(std::string_view text) {
     const std::size_t lineFeed = text.find('\n');
     return lineFeed == npos ? text : text.substr(0, lineFeed + 1);
-}
-
-std::string_view WithoutLeadingSpace(std::string_view text) {
-    while (!text.empty() && IsAsciiSpace(text.front())) text.remove_prefix(1);
-    return text;
 }
 
 bool StartsWithWord(std::string_view text, std::string_view lowerCaseWord) {
@@ -70,7 +65,7 @@ std::string_view QuotedName(std::string_view text) {
 
 /// The first line of a text, cut so that a message which quotes it stays readable.
 KTString HeaderForMessage(std::string_view text) {
-    return Utf8Prefix(FirstLine(text), kMaxQuotedHeader);
+    return Excerpt(FirstLine(text));
 }
 
 }  // namespace

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/files/fbuff.h"
 #include "common/materials/keywordarguments.h"
 #include "common/materials/materbase.h"
 #include "common/text/ascii.h"
+#include "common/text/excerpt.h"
 #include "common/text/splittext.h"
 #include "common/text/taketext.h"
 #include "common/text/utf8.h"

@@ -1,8 +1,8 @@
 #include "common/materials/orientation.h"
 
-#include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/text/ascii.h"
+#include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
 
 namespace {

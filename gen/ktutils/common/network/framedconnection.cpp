@@ -33,9 +33,13 @@ FramedConnection::Received FramedConnection::readFrame(std::string& payload) {
         if (const Received result = TakeFrame(payload); result != Received::NotYet) return result;
         const ssize_t count = recv(socket_.Descriptor(), chunk.data(), chunk.size(), 0);
         if (count < 0 && ShouldTryLater()) return Received::NotYet;
-        if (count <= 0) return Received::Closed;
+        if (count <= 0) break;
         incoming_.append(chunk.data(), count);
     }
+    if (!incoming_.empty() && incoming_.size() < kHeaderSize)
+        std::clog << "getMessage error! retbytes=" << incoming_.size() << std::endl;
+    incoming_.clear();
+    return Received::Closed;
 }
 
 FramedConnection::Received FramedConnection::TakeFrame(std::string& payload) {

@@ -20,7 +20,7 @@ Socket::Socket(int descriptor) : descriptor_(descriptor) {
 }
 
 Socket::~Socket() {
-    if (IsOpen()) close(descriptor_);
+    if (IsOpen() && close(descriptor_) != 0) std::cerr << "Close failed with error" << errno << std::endl;
 }
 
 Socket Socket::Create() {

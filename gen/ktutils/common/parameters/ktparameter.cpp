@@ -1,17 +1,12 @@
 #include "common/parameters/ktparameter.h"
 
-#include <algorithm>
-
 #include "common/errors/kterror.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/objects/ktobject.h"
+#include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 
 namespace {
-
-void RemoveLeadingBlanks(KTString& text) {
-    text.Del(0, static_cast<int>(std::min(text.View().find_first_not_of(" \t\r\n"), text.View().size())));
-}
 
 /// Removes the characters that a number may consist of from the front of the text, and returns them.
 KTString TakeNumberCharacters(KTString& text) {
@@ -111,7 +106,7 @@ KTString ktParameter<T>::Write() const {
 
 template <class T>
 bool ktParameter<T>::Read(ktNameSpace* nameSpace, KTString& text) {
-    RemoveLeadingBlanks(text);
+    text = WithoutLeadingSpace(text);
     if (text.View().starts_with('"')) {
         const int closing = text.Index('"', 1);
         if (closing < 0) return false;
@@ -130,7 +125,7 @@ bool ktParameter<T>::Read(ktNameSpace* nameSpace, KTString& text) {
 
 template <class T>
 bool ktParameter<T>::Read(T& value, KTString& text) {
-    RemoveLeadingBlanks(text);
+    text = WithoutLeadingSpace(text);
     return ktStringToNumber(TakeNumberCharacters(text), value);
 }
 

@@ -106,13 +106,15 @@ public:
     /// Reads a plain number from the front of `text`, and removes it there.
     static bool Read(T& value, KTString& text);
 
-private:
+protected:
     T GetExpressionValue() const {
         if constexpr (std::is_same_v<T, double>)
             return variable_->GetValue().real();
         else
             return Convert(variable_->GetValue());
     }
+
+private:
     static T Convert(std::complex<double> value);
 
     std::unique_ptr<ktNamedVariable> variable_;

@@ -2,6 +2,8 @@
 
 // Character classes that do not depend on the locale and are safe for bytes from 0x80 up.
 
+#include <string_view>
+
 constexpr bool IsAsciiDigit(char c) {
     return c >= '0' && c <= '9';
 }
@@ -27,4 +29,9 @@ constexpr char ToAsciiUpper(char c) {
 }
 constexpr char ToAsciiLower(char c) {
     return IsAsciiUpper(c) ? static_cast<char>(c - 'A' + 'a') : c;
+}
+
+constexpr std::string_view WithoutLeadingSpace(std::string_view text) {
+    while (!text.empty() && IsAsciiSpace(text.front())) text.remove_prefix(1);
+    return text;
 }

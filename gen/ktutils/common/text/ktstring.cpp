@@ -126,6 +126,14 @@ int KTString::GSub(const TextPattern& pattern, TextView replacement) {
     return count;
 }
 
+int KTString::_gsub(const char* pattern, int patternLength, const char* replacement, int replacementLength) {
+    return GSub(KTString(pattern, patternLength), KTString(replacement, replacementLength));
+}
+
+int KTString::_gsub(const KTRegex& pattern, const char* replacement, int replacementLength) {
+    return GSub(pattern, KTString(replacement, replacementLength));
+}
+
 void KTString::Upcase() {
     std::ranges::transform(text_, text_.begin(), ToAsciiUpper);
 }
@@ -191,6 +199,12 @@ bool KTString::Matches(const TextPattern& pattern, int p) const {
     if (pattern.Regex())
         return p <= Length() && pattern.Regex()->Match(Chars(), Length(), p) == (p >= 0 ? Length() - p : -p);
     return AnchoredAt(text_, p) == pattern.Text();
+}
+
+int KTString::Match(int start, int len, int exact, const char* pattern, int patternLength) const {
+    const KTString front = View().substr(0, std::max(len, 0));
+    const KTString literal(pattern, patternLength);
+    return (exact ? front.Matches(literal, start) : front.Contains(literal, start)) ? literal.Length() : -1;
 }
 
 int KTString::Freq(const TextPattern& pattern) const {

@@ -205,6 +205,15 @@ public:
     bool operator==(const KTString& other) const { return text_ == other.text_; }
     std::strong_ordering operator<=>(const KTString& other) const { return text_ <=> other.text_; }
 
+protected:
+    // The primitives for derived classes; a length of -1 is that of the C string
+
+    /// Contains(pattern, start), or with `exact` Matches, in the first len characters: the pattern's length or -1.
+    int Match(int start, int len, int exact, const char* pattern, int patternLength = -1) const;
+    KTSubString _substr(int first, int len) const { return At(first, len); }
+    int _gsub(const char* pattern, int patternLength, const char* replacement, int replacementLength);
+    int _gsub(const KTRegex& pattern, const char* replacement, int replacementLength);
+
 private:
     bool Holds(std::integral auto i) const { return static_cast<std::size_t>(i) < text_.size(); }
     [[gnu::cold]] char& InvalidIndex() const;

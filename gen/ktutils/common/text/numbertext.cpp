@@ -51,7 +51,7 @@ double ConvertUnusual(std::string number, std::size_t mantissaLength) {
 }
 
 void SkipSpace(std::string_view& text) {
-    while (IsAsciiSpace(CharAt(text, 0))) text.remove_prefix(1);
+    text = WithoutLeadingSpace(text);
 }
 
 bool TakeCharacter(std::string_view& text, char c) {

@@ -19,10 +19,6 @@ std::string_view TakeBlanks(std::string_view& text) {
     return blanks;
 }
 
-void CopyInto(char* buffer, int size, std::string_view text) {
-    if (buffer && size > 0) buffer[Utf8Prefix(text, size - 1).copy(buffer, npos)] = '\0';
-}
-
 /// The position of the bracket that closes the one at `open`; only brackets of that kind nest.
 std::size_t FindClosingBracket(std::string_view text, std::size_t open, char closing) {
     int depth = 0;
@@ -75,21 +71,21 @@ void maximisestring(char* text, char c, int width) {
 int parsefunc(const char* text, char* name, char* args, int size) {
     const TextView whole = text;
     if (whole.empty()) return 0;
-    CopyInto(name, size, "");
-    CopyInto(args, size, "");
+    CopyToBuffer(name, size, "");
+    CopyToBuffer(args, size, "");
 
     const std::size_t start = CountLeadSpace(whole);
     const std::size_t open = whole.find_first_of(" ()", start);
     if (open == npos) {
-        CopyInto(name, size, whole.substr(start));
+        CopyToBuffer(name, size, whole.substr(start));
         return static_cast<int>(whole.size());
     }
     if (whole[open] != '(') return 0;
 
-    CopyInto(name, size, whole.substr(start, open - start));
+    CopyToBuffer(name, size, whole.substr(start, open - start));
     const std::size_t close = FindClosingBracket(whole, open, ')');
     if (close == npos) return 0;
-    CopyInto(args, size, whole.substr(open + 1, close - open - 1));
+    CopyToBuffer(args, size, whole.substr(open + 1, close - open - 1));
     return static_cast<int>(close + 1);
 }
 

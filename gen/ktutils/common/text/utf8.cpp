@@ -75,3 +75,7 @@ std::string_view Utf8Prefix(std::string_view text, std::size_t maxBytes) {
     while (maxBytes > 0 && IsContinuation(text[maxBytes])) --maxBytes;
     return text.substr(0, maxBytes);
 }
+
+void CopyToBuffer(char* buffer, int size, std::string_view text) {
+    if (buffer && size > 0) buffer[Utf8Prefix(text, size - 1).copy(buffer, size - 1)] = '\0';
+}

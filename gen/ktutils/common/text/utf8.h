@@ -10,3 +10,6 @@ std::string ToUtf8(std::string text);
 
 /// The longest start of the text that has at most maxBytes bytes and does not end inside a character.
 std::string_view Utf8Prefix(std::string_view text, std::size_t maxBytes);
+
+/// Stores as many whole characters as fit, and a NUL, in a buffer of `size` bytes. Does nothing without a buffer.
+void CopyToBuffer(char* buffer, int size, std::string_view text);

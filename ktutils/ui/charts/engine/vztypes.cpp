@@ -84,7 +84,7 @@ vzMapScheme::vzMapScheme(const char* name, int count, float distortion, float p0
 }
 
 void vzMapScheme::SetName(const char* text) {
-    name[Utf8Prefix(text, kMaxNameLength).copy(name, kMaxNameLength)] = '\0';
+    CopyToBuffer(name, kMaxNameLength + 1, text);
 }
 
 vzColour vzMapScheme::GetColour(float x) const {
