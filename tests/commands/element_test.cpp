@@ -46,6 +46,11 @@ TEST(SetVal, ParsesTexts) {
     EXPECT_EQ(After<ktParameter<double>>("w/2"), "refused") << "there is no name space to keep an expression";
 }
 
+TEST(SetVal, CutsACStringBetweenCharacters) {
+    Console console;
+    EXPECT_EQ(console.Run("app.code=abµ; app.code"), "ab\n");
+}
+
 TEST(SafeCast, OnlyWidens) {
     char small = -3;
     ktParameter<double> parameter = 2.5;

@@ -62,6 +62,10 @@ TEST(Grammar, SizeAndDepthAreLimited) {
         ExpectRealResults({{Repeated(opening, 2000) + "1" + Repeated(")", 2000), 0, tooComplicated}});
 }
 
+TEST(Grammar, AnEndlessNameDoesNotOverrunTheMessage) {
+    ExpectResults({{Repeated("q", 5000), 0, "undefined variable \"" + Repeated("q", 400) + "...\"\n"}});
+}
+
 TEST(Grammar, AnyTextGivesAValueOrAMessage) {
     const std::vector<std::string> pieces = {"a", "v[", "]",   "(",      ")",    "1", "e", "+", "-", "*",   "**",
                                              "/", ",",  "if(", "sum(i=", "max(", ":", "<", "=", "!", "\xff"};

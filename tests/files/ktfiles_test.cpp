@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "hardships.h"
 #include "support/errors.h"
+#include "support/fulldisk.h"
 #include "support/scratchfolder.h"
 
 namespace fs = std::filesystem;
@@ -46,6 +46,11 @@ TEST_F(Files, AFolderIsNoFile) {
         EXPECT_EQ(error.code, kErrorFileOpen);
         EXPECT_EQ(TakeError(), "Failed to open file \"" + folder.Path().string() + "\"\n");
     }
+}
+
+TEST_F(Files, AnEndlessPathDoesNotOverrunTheMessage) {
+    EXPECT_EQ(efopen(std::string(5000, 'p').c_str(), "r"), nullptr);
+    EXPECT_EQ(TakeError(), "Failed to open file \"" + std::string(400, 'p') + "...\"\n");
 }
 
 TEST_F(Files, NothingIsOpenedWhileAnErrorIsPending) {

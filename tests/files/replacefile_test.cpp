@@ -2,8 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "hardships.h"
 #include "support/errors.h"
+#include "support/fulldisk.h"
+#include "support/ordinaryuser.h"
 #include "support/scratchfolder.h"
 
 namespace fs = std::filesystem;

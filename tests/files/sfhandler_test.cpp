@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "common/files/replacefile.h"
-#include "hardships.h"
 #include "support/errors.h"
+#include "support/fulldisk.h"
 #include "support/scratchfolder.h"
 
 namespace fs = std::filesystem;

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "curves.h"
-#include "files/hardships.h"
 #include "support/errors.h"
+#include "support/fulldisk.h"
 #include "support/scratchfolder.h"
 #include "ui/charts/windows/chartfiles.h"
 

@@ -89,6 +89,13 @@ TEST_F(Protocol, AMalformedHeaderEndsTheConnectionBeforeAnythingBehindItIsRead) 
     }
 }
 
+TEST_F(Protocol, AHeaderThatBreaksOffIsReported) {
+    RawPeer(server.localport()).Send("12345");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Poll(), std::nullopt);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("getMessage error! retbytes=5\n"));
+}
+
 TEST_F(Protocol, TheNextClientWaitsUntilTheFirstHasLeft) {
     std::optional<RawPeer> first(server.localport());
     const RawPeer second(server.localport());

@@ -57,6 +57,15 @@ TEST_F(Parameters, AnExpressionCannotBreakOutOfItsQuotesOrItsLine) {
     EXPECT_EQ(Expression("w\" 5").Write(), "\"w' 5\"");
 }
 
+TEST_F(Parameters, AConstantThatIsNoNumberLeavesItsLineReadable) {
+    for (const double value : {HUGE_VAL, std::nan("")}) {
+        ktParameter<double> parameter = value;
+        KTString line = parameter.Write() + " 2";
+        EXPECT_TRUE(parameter.Read(&scope, line));
+        EXPECT_EQ(line, " 2");
+    }
+}
+
 TEST_F(Parameters, AFailedReadKeepsTheValue) {
     const char* cases[][2] = {{"", ""},       {"\"w", "\"w"},  {"(1,2)", "(1,2)"}, {"(1", "(1"},
                               {"nan", "nan"}, {"1-1 2", " 2"}, {"3000000000", ""}};

@@ -1,10 +1,8 @@
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 #include <set>
 
 #include "projecttree.h"
+#include "support/fulldisk.h"
 
 using testing::HasSubstr;
 
@@ -13,24 +11,6 @@ namespace {
 using Opening = ProjectTree;
 
 constexpr char kPartialLoad[] = "Parts of the project could not be loaded due to syntax errors.";
-
-/// No file can grow beyond the size while this lives.
-class DiskSpace {
-public:
-    explicit DiskSpace(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit limit{bytes, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~DiskSpace() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, handler_);
-    }
-
-private:
-    sighandler_t handler_;
-    rlimit before_;
-};
 
 /// The project P(a(b)) has been saved with results, and changed since.
 class Saving : public ProjectTree {
@@ -113,7 +93,7 @@ TEST_F(Saving, ATextThatWouldNotReadBackFailsTheWholeSave) {
 TEST_F(Saving, AFullDiskLeavesBothOldFiles) {
     const std::string tooMuch(100'000, 'x');
     const auto saveWithLittleSpace = [&] {
-        const DiskSpace space(tooMuch.size() / 2);
+        const FullDisk space(tooMuch.size() / 2);
         return FailureOf(kSave);
     };
     B().line = tooMuch;

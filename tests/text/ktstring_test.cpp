@@ -160,6 +160,18 @@ TEST(KTRegex, UsesEmacsSyntax) {
     EXPECT_FALSE(KTString("a-1").Matches(KTRegexIdentifier));
 }
 
+TEST(KTString, ThePrimitivesOfDerivedClassesKeepToTheirLengths) {
+    struct Derived : KTString {
+        using KTString::_gsub, KTString::KTString, KTString::Match;
+    } text("a1b22");
+    EXPECT_EQ(text.Match(1, 3, true, "1bx", 2), 2);
+    EXPECT_EQ(text.Match(1, 4, true, "1b"), -1);
+    EXPECT_EQ(text.Match(-1, 4, false, "b2"), 2);
+    EXPECT_EQ(text._gsub("2x", 1, "3y", 1), 2);
+    EXPECT_EQ(text._gsub(KTRegexInt, "#", -1), 2);
+    EXPECT_STREQ(text, "a#b#");
+}
+
 TEST(KTRegex, AFaultyPatternIsReportedAndMatchesNothing) {
     testing::internal::CaptureStderr();
     const KTRegex faulty("\\(a", true);

@@ -101,7 +101,10 @@ ktParameter<T>& ktParameter<T>::operator/=(T value) {
 
 template <class T>
 KTString ktParameter<T>::Write() const {
-    return variable_ ? Quoted(variable_->GetExpression()) : ktWriteNumber(value_);
+    if (variable_) return Quoted(variable_->GetExpression());
+    // A bare "inf" or "nan" would make the whole block unreadable; as an expression it only draws a warning.
+    const bool isFinite = std::isfinite(std::real(value_)) && std::isfinite(std::imag(value_));
+    return isFinite ? ktWriteNumber(value_) : Quoted(ktWriteNumber(value_));
 }
 
 template <class T>
