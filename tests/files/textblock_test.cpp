@@ -228,7 +228,7 @@ TEST(TextBlock, EveryCutOfABlockIsRefused) {
 
 TEST(TextBlock, AHugeHeaderGivesAShortMessage) {
     EXPECT_FALSE(TextBlock().LoadBlock(("begin " + std::string(100'000, 'x')).c_str()));
-    EXPECT_THAT(TakeError(), testing::EndsWith("x\r\n"));
+    EXPECT_THAT(TakeError(), testing::EndsWith("x...\r\n"));
 }
 
 TEST(TextBlock, DamagedBytesGiveABlockOrAnError) {
