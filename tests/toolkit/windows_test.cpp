@@ -55,6 +55,28 @@ TEST(ModalLoop, DisablesWhatExistsButWindowsOpenedFromTheDialogTakeInput) {
     EXPECT_FALSE(dialog.IsShown());
 }
 
+TEST(ModalLoop, TheFocusComesBackToWhereItWas) {
+    auto* main = new wxFrame(nullptr, wxID_ANY, "main");
+    auto* panel = new wxPanel(main);
+    new wxButton(panel, wxID_ANY, "first");
+    auto* field = new wxTextCtrl(panel, wxID_ANY, "half typed", {0, 60});
+    ASSERT_TRUE(ShowAndActivate(*main));
+    field->SetFocus();
+    field->SetInsertionPoint(4);
+
+    wxDialog dialog(main, wxID_ANY, "dialog");
+    ktModalLoop loop;
+    dialog.CallAfter([&] {
+        EXPECT_TRUE(WaitFor([&] { return dialog.IsActive(); }));
+        loop.End();
+    });
+    loop.Run(dialog);
+
+    EXPECT_TRUE(WaitFor([&] { return gtk_widget_has_focus(field->GetHandle()); }));
+    EXPECT_EQ(field->GetInsertionPoint(), 4);
+    EXPECT_FALSE(field->HasSelection());
+}
+
 TEST(Placement, ADialogIsPulledOntoTheDesktopAndStaysThereWhenShown) {
     const wxRect desktop = wxGetClientDisplayRect();
     wxDialog dialog(nullptr, wxID_ANY, "", wxDefaultPosition, wxSize(300, 200));

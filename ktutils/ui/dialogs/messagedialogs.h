@@ -3,9 +3,10 @@
 // Small dialogs that need no layout. ShowModal answers wxID_OK for the first button and wxID_CANCEL for the last.
 
 #include <wx/dialog.h>
-#include <wx/utils.h>
 
 #include <vector>
+
+#include "ui/toolkit/windowdisabler.h"
 
 class wxRadioButton;
 class wxTextCtrl;
@@ -43,7 +44,7 @@ public:
                             long style = wxDEFAULT_DIALOG_STYLE);
 
 private:
-    wxWindowDisabler disabler_;
+    ktWindowDisabler disabler_;
 };
 
 class ktRadioChoiceDialog : public wxDialog {

@@ -5,7 +5,8 @@
 #include <wx/evtloop.h>
 #include <wx/modalhook.h>
 #include <wx/scopeguard.h>
-#include <wx/utils.h>
+
+#include "ui/toolkit/windowdisabler.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ void ktModalLoop::Run(wxDialog& dialog) {
     }
 
     {
-        const wxWindowDisabler disabler(&dialog);
+        const ktWindowDisabler disabler(&dialog);
         ShowWithInput(dialog);
         if (stage_ == Stage::kShowing) {
             stage_ = Stage::kLooping;
