@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "canvasfixture.h"
+#include "ui/application/ktrun.h"
 
 namespace {
 
@@ -149,6 +150,11 @@ TEST_F(ToolsTest, AnInterruptedZoomDragLeavesNoTrace) {
             canvas->ReleaseMouse();
             wxMouseCaptureLostEvent lost(canvas->GetId());
             canvas->ProcessWindowEvent(lost);
+        },
+        [&] {
+            running = true;
+            Mouse(wxEVT_LEFT_UP, At(60, 70));
+            running = false;
         },
         [&] { canvas->SetNormalTool(); },
         [&] { canvas->ClearObjects(), canvas->CreateDefaultLayers(); },

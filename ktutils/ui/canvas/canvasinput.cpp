@@ -62,7 +62,11 @@ wxBitmapBundle ToolPicture(int tool) {
 // The mouse
 
 void uiCanvas::OnMouseEventBase(wxMouseEvent& event) {
-    if (running) return;
+    if (running) {
+        // A drag that a calculation has interrupted would miss its release, and keep the mouse from the Stop button.
+        if (HasCapture() && !event.ButtonIsDown(wxMOUSE_BTN_ANY)) GTKReleaseMouseAndNotify();
+        return;
+    }
     dragging = event.Dragging();
     if (event.ButtonDown()) SetFocus();
     PointT<double> userPoint = ToUsr(event.GetPosition());

@@ -131,11 +131,10 @@ bool uiZoomEditor::OnMoving(wxMouseEvent& event, PointT<double>&) {
 
 bool uiZoomEditor::OnLeftUp(wxMouseEvent& event, PointT<double>& point) {
     if (!IsDragging()) return false;
-    constexpr double kClickFactor = 2;
     OnMoving(event, point);
     EndDrag();
     if (event.GetPosition() == PressPosition())
-        getCanvas().zoomFactor(event.ShiftDown() ? kClickFactor : 1 / kClickFactor, point);
+        getCanvas().zoomFactor(event.ShiftDown() ? uiCanvas::kZoomOutFactor : uiCanvas::kZoomInFactor, point);
     else
         ZoomToBox();
     return true;
@@ -168,12 +167,7 @@ void uiZoomEditor::SetCursor(wxPoint point, bool shift) {
 
 void uiZoomEditor::ZoomToBox() {
     uiCanvas& canvas = getCanvas();
-    const RectT<double>& extent = canvas.getUsrRect();
-    if (canvas.getNoYScale())
-        zoomBox_ = {zoomBox_.left, extent.top, zoomBox_.right, extent.bottom};
-    else if (canvas.getNoXScale())
-        zoomBox_ = {extent.left, zoomBox_.top, extent.right, zoomBox_.bottom};
-    canvas.setZoomRect(zoomBox_);
+    canvas.setZoomRect(canvas.WithUnscaledAxis(zoomBox_));
     canvas.Refresh();
     canvas.SwitchToNormalTool();
 }

@@ -226,6 +226,8 @@ public:
     bool getNoXScale() const { return noXScale; }
     void setNoYScale(bool on) { noYScale = on; }
     bool getNoYScale() const { return noYScale; }
+    /// The view with such an axis, if there is one, at its full extent.
+    RectT<double> WithUnscaledAxis(RectT<double> view) const;
     /// Resizing the window then keeps the scale, not the view.
     void setFixedScale(bool on) { fixedScale = on; }
     bool getFixedScale() const { return fixedScale; }
@@ -455,7 +457,6 @@ private:
 
     // canvasview.cpp
     void ZoomByWheel(const wxMouseEvent& event, const PointT<double>& userPoint);
-    RectT<double> WithUnscaledAxis(RectT<double> view) const;
     void ZoomToRatio(double ratio);
     SizeT<double> PresentScale() const;
     void KeepFixedScale();
