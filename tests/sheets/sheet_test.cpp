@@ -178,6 +178,15 @@ TEST_F(Sheet, AnExpressionIsEditedWithoutItsValue) {
     EXPECT_EQ(width.GetValue(), 4);
 }
 
+TEST_F(Sheet, TheControlShowsWhatAHandlerHasMadeOfTheEntry) {
+    Row* row = sheet.AddProp("modes", "", modes, "");
+    sheet.Bind(wxEVT_PROPEDITOR_CHANGED, [&](wxPropEditorEvent&) { *row->GetValue() = 10; });
+    Run([&] {
+        user.Enter(row, "99");
+        EXPECT_EQ(user.FieldText(), "10");
+    });
+}
+
 TEST_F(Sheet, AHandlerThatClearsTheSelectionLosesNoExpression) {
     AddEveryKindOfRow();
     sheet.Bind(wxEVT_PROPEDITOR_CHANGED, [&](wxPropEditorEvent&) { panel.UnsetSelection(); });

@@ -7,9 +7,8 @@
 #include <cmath>
 
 #include "common/numbers/ktnumeric.h"
-#include "common/text/numbertext.h"
 #include "ui/dialogs/buttonrow.h"
-#include "ui/toolkit/wxtext.h"
+#include "ui/dialogs/entries.h"
 
 namespace {
 
@@ -19,11 +18,8 @@ wxTextCtrl* NewField(wxWindow* parent, long style) {
 }
 
 std::optional<double> PositiveNumberIn(const wxTextCtrl& field) {
-    const std::string text = FromWx(field.GetValue().Strip(wxString::both));
-    const auto number = ScanDecimal(text);
-    if (!number || number->length != text.size() || number->value <= 0 || DoubleIsZero(number->value))
-        return std::nullopt;
-    return number->value;
+    const std::optional<double> number = ktReadNumberEntry(field.GetValue());
+    return number > 0 && !DoubleIsZero(*number) ? number : std::nullopt;
 }
 
 }  // namespace

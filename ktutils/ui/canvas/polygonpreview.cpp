@@ -10,6 +10,7 @@
 #include "ui/canvas/objecteditor.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/dialogs/buttonrow.h"
 #include "ui/toolkit/placement.h"
 
 namespace {
@@ -104,6 +105,7 @@ ktPolygonPreviewDialog::ktPolygonPreviewDialog(wxWindow* parent, const wxString&
     Layout();
     Rescale();
     ktPlaceDialog(*this, position);
+    ktCloseOnEscape(*this);
 }
 
 void ktPolygonPreviewDialog::CreateCanvas() {

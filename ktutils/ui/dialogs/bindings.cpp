@@ -12,8 +12,6 @@
 #include <cstring>
 #include <limits>
 
-#include "common/errors/kterror.h"
-#include "common/expressions/ktexpression.h"
 #include "common/geometry/tensors.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktnamespace.h"
@@ -21,6 +19,7 @@
 #include "common/text/utf8.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddparm.h"
+#include "ui/dialogs/entries.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -53,18 +52,9 @@ std::string NumberFault(const std::string& text) {
 }
 
 std::string ExpressionFault(const std::string& text, ktNameSpace* nameSpace) {
-    if (Trimmed(text).empty()) return {};  // leaves the parameter undefined
-
     for (const std::string_view name : UsedNames(text))
         if (nameSpace->FindVariable(name) < 0) return "There is no variable named \"" + std::string(name) + "\".";
-
-    const ErrorSetAside pendingError;
-    KTExpressionC expression;
-    expression.setNameSpace(nameSpace);
-    expression.setExpression(text);
-    expression.Compile();
-    if (!error) return {};
-    return NotA("valid expression", text) + "\n" + std::string(Trimmed(error.chars(true)));
+    return ktFindExpressionFault(text);
 }
 
 /// A variable that is shown as a text, and is stored only when that text was changed.

@@ -22,3 +22,12 @@ void ktFinishDialog(wxDialog& dialog, wxSizer* content, const wxPoint& position,
     dialog.Layout();
     ktPlaceDialog(dialog, position);
 }
+
+void ktCloseOnEscape(wxDialog& dialog) {
+    dialog.Bind(wxEVT_CHAR_HOOK, [&dialog](wxKeyEvent& event) {
+        if (event.GetKeyCode() == WXK_ESCAPE)
+            dialog.Close();
+        else
+            event.Skip();
+    });
+}

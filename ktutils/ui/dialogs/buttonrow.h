@@ -13,3 +13,6 @@ struct ktDialogButton {
 /// sizes the dialog and places it (see ktPlaceDialog).
 void ktFinishDialog(wxDialog& dialog, wxSizer* content, const wxPoint& position,
                     const std::vector<ktDialogButton>& buttons = {{wxID_OK, "OK"}, {wxID_CANCEL, "Cancel"}});
+
+/// For a dialog without a Cancel button, which the toolkit does not close on Escape.
+void ktCloseOnEscape(wxDialog& dialog);

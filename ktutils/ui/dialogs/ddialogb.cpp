@@ -18,18 +18,6 @@
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
-/// Holds an event source for as long as that exists.
-class DDialogEventListener : public ktEventListener {
-public:
-    explicit DDialogEventListener(ktEventSource* eventSource) : source(eventSource) {
-        ListenTo(source, KTEVT_DELETING);
-    }
-
-    void OnEvent(ktEvent&, int) override { source = nullptr; }
-
-    ktEventSource* source;
-};
-
 namespace {
 
 struct StandardButton {
@@ -246,9 +234,9 @@ bool DDialogB::CheckRadioButton(const DControlRef& control, int item) {
 
 void DDialogB::setDirty(bool dirty) {
     dirty_ = dirty;
-    if (dirty && listener_) RaisePropChanged(listener_->source);
+    if (dirty) RaisePropChanged(eventSource_.get());
 }
 
 void DDialogB::setEventSource(ktEventSource* source) {
-    listener_ = std::make_unique<DDialogEventListener>(source);
+    eventSource_.reset(source);
 }

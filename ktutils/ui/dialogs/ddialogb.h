@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-class DDialogEventListener;
+#include "common/objects/weakeventsource.h"
+
 class DDparm;
 class DStensor;
-class ktEventSource;
 class ktNameSpace;
 class KTString;
 class wxColour;
@@ -172,5 +172,5 @@ private:
     ktNameSpace* nameSpace_ = nullptr;
     std::vector<std::unique_ptr<DDparm>> bindings_;
     std::vector<NamedCallback> callbacks_;
-    std::unique_ptr<DDialogEventListener> listener_;
+    ktWeakEventSource eventSource_;
 };

@@ -110,12 +110,7 @@ ktTextDialog::ktTextDialog(wxWindow* parent, const wxString& caption, const wxSt
     SetSizer(top);
     SetMinSize(FromDIP(wxSize(64, 64)));
     ktPlaceDialog(*this, pos);
-    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
-        if (event.GetKeyCode() == WXK_ESCAPE)
-            Close();
-        else
-            event.Skip();
-    });
+    ktCloseOnEscape(*this);
 }
 
 ktTextEntryDialog::ktTextEntryDialog(wxWindow* parent, const wxString& caption, const wxString& message,

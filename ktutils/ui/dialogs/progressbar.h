@@ -21,6 +21,9 @@ public:
 
     void OnPaint(wxPaintEvent& event);
 
+protected:
+    wxSize DoGetBestClientSize() const override { return FromDIP(wxSize(160, 12)); }
+
 private:
     int FilledWidth() const;
 

@@ -5,10 +5,9 @@
 
 #include <algorithm>
 
-#include "common/text/numbertext.h"
+#include "ui/dialogs/entries.h"
 #include "ui/grid/propertygrid.h"
 #include "ui/toolkit/theme.h"
-#include "ui/toolkit/wxtext.h"
 
 void ktDrawCellText(const wxString& text, wxDC& dc, const wxRect& rect) {
     if (text.empty() || rect.width <= 0) return;
@@ -17,17 +16,6 @@ void ktDrawCellText(const wxString& text, wxDC& dc, const wxRect& rect) {
     if (dc.GetTextExtent(line).x > rect.width)
         line = wxControl::Ellipsize(line, dc, wxELLIPSIZE_END, rect.width, wxELLIPSIZE_FLAGS_NONE);
     dc.DrawText(line, rect.x, rect.y + (rect.height - dc.GetCharHeight()) / 2);
-}
-
-std::optional<double> ktReadNumberEntry(const wxString& entry) {
-    const std::string text = FromWx(entry.Strip(wxString::both));
-    const auto number = ScanDecimal(text);
-    if (!number || number->length != text.size()) return std::nullopt;
-    return number->value;
-}
-
-wxString ktWriteNumberEntry(double number, const wxString& format) {
-    return ktFormat(format.empty() ? "%g" : FromWx(format).c_str(), number);
 }
 
 void wxPropCellDataTypeHandler::MakeReadonly(wxControl* control, bool readOnly) {

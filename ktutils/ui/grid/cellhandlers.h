@@ -3,8 +3,6 @@
 #include <wx/choice.h>
 #include <wx/textctrl.h>
 
-#include <optional>
-
 #include "ui/grid/cellvalue.h"
 
 class wxDC;
@@ -15,11 +13,6 @@ inline constexpr int ktCellTextIndent = 4;
 
 /// Left aligned and vertically centred; a text that does not fit ends in an ellipsis.
 void ktDrawCellText(const wxString& text, wxDC& dc, const wxRect& rect);
-
-/// The number that an entry consists of, blanks aside.
-std::optional<double> ktReadNumberEntry(const wxString& entry);
-/// The number in a printf format; "%g" for an empty one.
-wxString ktWriteNumberEntry(double number, const wxString& format);
 
 /// Draws, measures and edits the cells of one data type. A grid has one handler for each type, and the handler one
 /// control, a child of that grid, which serves all rows of the type in turn.

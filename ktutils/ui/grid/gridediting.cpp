@@ -168,6 +168,7 @@ bool wxPropEditor::EndEdit(bool cancel) {
     LoadEditor();
     Refresh();  // handlers lock and change other rows directly
     if (cancel || SendEvent(wxEVT_PROPEDITOR_CHANGED, row).rowsSurvived) SendEvent(wxEVT_PROPEDITOR_END_EDIT, row);
+    if (editor_ && !editing_) SetRowValue(selection_, GetRowValue(selection_));  // they may change this row as well
     return true;
 }
 

@@ -32,3 +32,7 @@ wxDECLARE_EVENT(wxEVT_PROPEDITOR_CHANGED, wxPropEditorEvent);
 wxDECLARE_EVENT(wxEVT_PROPEDITOR_END_EDIT, wxPropEditorEvent);
 /// Escape was pressed with no row selected; the event has no row.
 wxDECLARE_EVENT(wxEVT_PROPEDITOR_CLOSE, wxPropEditorEvent);
+
+using wxPropEditorEventFunction = void (wxEvtHandler::*)(wxPropEditorEvent&);
+/// The entry of an event table for one of these types.
+#define EVT_PROPEDITOR(type, handler) wx__DECLARE_EVT0(type, wxEVENT_HANDLER_CAST(wxPropEditorEventFunction, handler))

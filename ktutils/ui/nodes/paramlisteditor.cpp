@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "common/text/numbertext.h"
+#include "ui/dialogs/buttonrow.h"
 #include "ui/grid/propertygrid.h"
 #include "ui/sheets/propertypanel.h"
 #include "ui/toolkit/placement.h"
@@ -36,12 +37,7 @@ ktParamListEditor<T>::ktParamListEditor(wxWindow* parent, const wxString& title,
     Bind(wxEVT_UPDATE_UI, needsRow, kIdDelete);
     Bind(wxEVT_CLOSE_WINDOW, &ktParamListEditor::OnClose, this);
     // Escape comes here when the grid has no use for it, and from the buttons.
-    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
-        if (event.GetKeyCode() == WXK_ESCAPE)
-            Close();
-        else
-            event.Skip();
-    });
+    ktCloseOnEscape(*this);
 }
 
 template <class T>

@@ -10,7 +10,7 @@
 #include "common/numbers/ktnumeric.h"
 #include "common/text/ktstring.h"
 #include "ui/dialogs/controls.h"
-#include "ui/grid/cellhandlers.h"
+#include "ui/dialogs/entries.h"
 #include "ui/grid/gridcolours.h"
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/placement.h"

@@ -35,7 +35,7 @@ void ktHomoListEditorBase::setSashRatio(float ratio) {
 
 void ktHomoListEditorBase::setDirty(bool dirty) {
     dirty_ = dirty;
-    RaisePropChanged(eventSource_);
+    RaisePropChanged(eventSource_.get());
 }
 
 /// Brings all that was entered into the list; false when the open entry is wrong. Every action begins with it.

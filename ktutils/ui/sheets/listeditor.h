@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "common/objects/weakeventsource.h"
 #include "ui/sheets/propertypanel.h"
 
 class ktHomoListEditorController;
@@ -38,8 +39,8 @@ public:
     int getCurrentIndex() const { return currentIndex_; }
     /// An item was added, removed or edited.
     bool getDirty() const { return dirty_; }
-    /// Where changes are announced; may be null.
-    void setEventSource(ktEventSource* source) { eventSource_ = source; }
+    /// Where changes are announced; may be null, and is forgotten when it is deleted.
+    void setEventSource(ktEventSource* source) { eventSource_.reset(source); }
     void SetListBoxFont(const wxFont& font);
     /// The share of the window's width that lies left of the panel; only values between 0 and 1 are taken.
     void setSashRatio(float ratio);
@@ -66,7 +67,7 @@ private:
 
     int currentIndex_ = kNoItem;
     bool dirty_ = false;
-    ktEventSource* eventSource_ = nullptr;
+    ktWeakEventSource eventSource_;
     std::unique_ptr<ktHomoListEditorController> controller_;
 };
 

@@ -8,6 +8,7 @@
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktparameter.h"
 #include "common/text/utf8.h"
+#include "ui/dialogs/entries.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -321,7 +322,8 @@ template <class T>
 wxString KTPropParam<T>::CheckEntry(const wxPropCellValue& value) const {
     const std::optional<KTString> text = GetNewText(value);
     T number;
-    if (nameSpace_ || !text || ktStringToNumber(*text, number)) return {};
+    if (!text || ktStringToNumber(*text, number)) return {};
+    if (nameSpace_) return ToWx(ktFindExpressionFault(text->Str()));
     return "\"" + ToWx(*text) + "\" is not a number, and this row takes no expression.";
 }
 

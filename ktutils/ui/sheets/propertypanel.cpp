@@ -25,16 +25,6 @@ constexpr double kMaxShareOfScreen = 0.85;
 
 }  // namespace
 
-/// Clears a pointer to an event source when the source dies.
-class PropEdEventListener : public ktEventListener {
-public:
-    explicit PropEdEventListener(ktEventSource*& source) : source_(source) { ListenTo(source, KTEVT_DELETING); }
-    void OnEvent(ktEvent&, int) override { source_ = nullptr; }
-
-private:
-    ktEventSource*& source_;
-};
-
 PropertyEditorPnl::PropertyEditorPnl() = default;
 
 PropertyEditorPnl::PropertyEditorPnl(wxWindow* parent, int x, int y, bool unitsColumn) {
@@ -204,12 +194,11 @@ bool PropertyEditorPnl::CloseCell() {
 
 void PropertyEditorPnl::setDirty(bool dirty) {
     dirty_ = dirty;
-    RaisePropChanged(eventSource_);
+    RaisePropChanged(getEventSource());
 }
 
 void PropertyEditorPnl::setEventSource(ktEventSource* source) {
-    eventSource_ = source;
-    listener_ = std::make_unique<PropEdEventListener>(eventSource_);
+    eventSource_.reset(source);
 }
 
 // The course of an edit
@@ -232,7 +221,7 @@ void PropertyEditorPnl::OnEndEdit(wxPropEditorEvent& event) {
     event.Skip();
     Row* row = event.GetRow();
     KTProperty* property = FindProperty(row);
-    if (!property || (!property->ShouldReformatForEdit() && !eventSource_)) return;
+    if (!property || (!property->ShouldReformatForEdit() && !getEventSource())) return;
 
     property->CellToProperty(*row->GetValue());
     if (row == reformattedRow_) reformattedRow_ = nullptr;

@@ -6,11 +6,10 @@
 #include <unordered_map>
 #include <vector>
 
+#include "common/objects/weakeventsource.h"
 #include "ui/grid/gridevent.h"
 #include "ui/sheets/propertyrows.h"
 
-class PropEdEventListener;
-class ktEventSource;
 class ktHelpLine;
 class wxPropEditor;
 
@@ -47,7 +46,7 @@ public:
     /// Also raises the change events of the event source.
     void setDirty(bool dirty);
     /// Null when none was set or it was deleted.
-    ktEventSource* getEventSource() const { return eventSource_; }
+    ktEventSource* getEventSource() const { return eventSource_.get(); }
     /// From now on an edit that changes a value reaches its variable at once and is announced on the source.
     void setEventSource(ktEventSource* source);
 
@@ -126,6 +125,5 @@ private:
     Row* reformattedRow_ = nullptr;
     int changesBeforeEdit_ = 0;
     bool dirty_ = false;
-    ktEventSource* eventSource_ = nullptr;
-    std::unique_ptr<PropEdEventListener> listener_;
+    ktWeakEventSource eventSource_;
 };

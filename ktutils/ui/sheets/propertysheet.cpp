@@ -14,14 +14,19 @@ private:
     ktPropertyEditor& sheet_;
 };
 
+// Not bound, so that the tables of derived sheets come first.
+// clang-format off
+wxBEGIN_EVENT_TABLE(ktPropertyEditor, wxDialog)
+    EVT_CLOSE(ktPropertyEditor::OnClose)
+    EVT_PROPEDITOR(wxEVT_PROPEDITOR_CLOSE, ktPropertyEditor::OnPropEditorClose)
+wxEND_EVENT_TABLE();
+// clang-format on
+
+// As the only child, the panel is made to fill the dialog.
 ktPropertyEditor::ktPropertyEditor(wxWindow* parent, const wxString& title, const wxPoint& position, bool unitsColumn)
     : wxDialog(parent, wxID_ANY, title, position, wxDefaultSize, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER),
       panel_(new PropertyEditorEdPnl(*this, unitsColumn)),
-      requestedPosition_(position) {
-    // As the only child, the panel is made to fill the dialog.
-    Bind(wxEVT_CLOSE_WINDOW, &ktPropertyEditor::OnClose, this);
-    Bind(wxEVT_PROPEDITOR_CLOSE, &ktPropertyEditor::OnPropEditorClose, this);
-}
+      requestedPosition_(position) {}
 
 bool ktPropertyEditor::Execute(bool readOnly) {
     panel_->Execute(readOnly);

@@ -42,4 +42,6 @@ private:
     PropertyEditorPnl* panel_;
     wxPoint requestedPosition_;
     ktModalLoop loop_;
+
+    wxDECLARE_EVENT_TABLE();
 };
