@@ -11,11 +11,14 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double kLogPi = 1.1447298858494002;
-constexpr double kHalfLogTwoPi = 0.9189385332046728;
+using LongComplex = std::complex<long double>;
+
+constexpr long double kLongPi = std::numbers::pi_v<long double>;
+constexpr long double kLogPi = 1.14472988584940017414L;
+constexpr long double kHalfLogTwoPi = 0.91893853320467274178L;
 
 // From these real parts on, the asymptotic series have full precision.
-constexpr double kStirlingFrom = 7;
+constexpr double kStirlingFrom = 10;
 constexpr double kDigammaSeriesFrom = 15;
 
 /// B(2k) / (2k (2k - 1)), with the Bernoulli numbers B.
@@ -27,34 +30,35 @@ constexpr double kDigammaSeries[] = {1.0 / 12, -1.0 / 120, 1.0 / 252, -1.0 / 240
 
 constexpr double kLargestResidual = 1e-8;
 
-Complex SumSeries(std::span<const double> coefficients, Complex x) {
-    Complex sum = 0;
-    for (std::size_t k = coefficients.size(); k-- > 0;) sum = sum * x + coefficients[k];
+template <class Number>
+Number SumSeries(std::span<const double> coefficients, Number x) {
+    Number sum = 0;
+    for (std::size_t k = coefficients.size(); k-- > 0;) sum = sum * x + Number(coefficients[k]);
     return sum;
 }
 
-bool IsPole(Complex z) {
+bool IsPole(LongComplex z) {
     return z.imag() == 0 && z.real() <= 0 && z.real() == std::floor(z.real());
 }
 
-Complex LogGammaRightHalf(Complex w) {
+LongComplex LogGammaRightHalf(LongComplex w) {
     // A sum of logarithms stays on the continuous branch, which the logarithm of the product would leave.
-    Complex shift = 0;
+    LongComplex shift = 0;
     for (; w.real() < kStirlingFrom; w += 1) shift += std::log(w);
-    const Complex inverse = 1.0 / w;
-    return (w - 0.5) * std::log(w) - w + kHalfLogTwoPi + inverse * SumSeries(kStirlingSeries, inverse * inverse) -
+    const LongComplex inverse = 1.0L / w;
+    return (w - 0.5L) * std::log(w) - w + kHalfLogTwoPi + inverse * SumSeries(kStirlingSeries, inverse * inverse) -
            shift;
 }
 
 /// ln sin(pi z) for Re z < 0 <= Im z, continued from one strip of unit width to the next.
-Complex LogSinPi(Complex z) {
-    const double stripStart = std::trunc(z.real()) - 1;
-    const double fromStart = z.real() - stripStart;
-    const double toEnd = stripStart + 1 - z.real();
-    const double sine = std::sin(pi * std::min(fromStart, toEnd));  // exact also close to a pole
-    const double height = pi * z.imag();
+LongComplex LogSinPi(LongComplex z) {
+    const long double stripStart = std::trunc(z.real()) - 1;
+    const long double fromStart = z.real() - stripStart;
+    const long double toEnd = stripStart + 1 - z.real();
+    const long double sine = std::sin(kLongPi * std::min(fromStart, toEnd));  // exact also close to a pole
+    const long double height = kLongPi * z.imag();
     return {std::log(std::hypot(std::exp(-height) * sine, std::expm1(-2 * height) / 2)) + height,
-            std::atan2(std::tanh(height) * std::cos(pi * fromStart), sine) - pi * stripStart};
+            std::atan2(std::tanh(height) * std::cos(kLongPi * fromStart), sine) - kLongPi * stripStart};
 }
 
 Complex DigammaRightHalf(Complex w) {
@@ -87,10 +91,14 @@ Complex CardanoCube(Complex q, Complex r) {
 }  // namespace
 
 Complex cxLogGamma(const Complex& z) {
+    return Complex(cxLogGammaLong(z));
+}
+
+LongComplex cxLogGammaLong(const LongComplex& z) {
     if (IsPole(z)) return 0;
-    const Complex upper(z.real(), std::abs(z.imag()));
-    const Complex value =
-        z.real() < 0 ? kLogPi - LogSinPi(upper) - LogGammaRightHalf(1.0 - upper) : LogGammaRightHalf(upper);
+    const LongComplex upper(z.real(), std::abs(z.imag()));
+    const LongComplex value =
+        z.real() < 0 ? kLogPi - LogSinPi(upper) - LogGammaRightHalf(1.0L - upper) : LogGammaRightHalf(upper);
     return z.imag() < 0 ? std::conj(value) : value;
 }
 

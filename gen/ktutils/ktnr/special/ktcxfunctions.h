@@ -5,6 +5,7 @@
 /// ln Gamma(z), continuous but for a cut along the negative real axis, which belongs to the upper half plane. 0 at the
 /// poles.
 std::complex<double> cxLogGamma(const std::complex<double>& z);
+std::complex<long double> cxLogGammaLong(const std::complex<long double>& z);
 
 /// Gamma'(z) / Gamma(z); 0 at the poles.
 std::complex<double> cxDigamma(const std::complex<double>& z);
