@@ -316,7 +316,7 @@ void vzPlotraneW::ForgetAxes() {
     autoPlotPair_ = 1;
     lastPair_ = kNoPair;
     loadedLevels_ = -1;
-    viewSet_ = boxDrawn_ = false;
+    boxDrawn_ = false;
 }
 
 void vzBox(const vzPlotraneW& widget, long* x, long* y) {

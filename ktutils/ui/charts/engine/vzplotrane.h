@@ -376,7 +376,7 @@ protected:
     vzBox3D box_, clip_;
     vzViewpoint viewpoint_;
     projectPlaneParms plane_;
-    bool viewSet_ = false, boxDrawn_ = false;  ///< OpenGraph lowers both.
+    bool boxDrawn_ = false;  ///< OpenGraph lowers it.
     int mapScheme_ = -1, negativeMapScheme_ = -1, loadedLevels_ = -1;
     int contourLabelSpacing_ = 0;
 
@@ -406,6 +406,7 @@ private:
     void ForgetAxes();
 
     void DefineAxis(int axis, vzAxisParams params);
+    void DefineAxis3D(int axis, vzAxisParams params);
     void DrawPolarGrid(double radius, double step, double sweep, int n);
     void AutoScale(int axis, double lo, double hi, bool hasData);
     void BeginAutoPlot(int layout);

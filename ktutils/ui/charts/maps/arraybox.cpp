@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr int kBoxGraph = kvzLayoutBox3D | kvzGraphNoClipping | kvzGraphXTicksOutside | kvzGraphYTicksOutside;
+constexpr int kBoxGraph =
+    kvzLayoutBox3D | kvzGraphNoFrame | kvzGraphNoClipping | kvzGraphXTicksOutside | kvzGraphYTicksOutside;
 constexpr int kGridOnly = kvzAxisGrid | kvzAxisNoTicks | kvzAxisNoNumbers;
 
 void OutlinePlot(vzPlotraneW& widget) {
@@ -105,20 +106,27 @@ void vzArrayW::LabelBox(const FaceShow& faces, const BoxSpans& spans) {
         PlaneTextDirection(mirrorAcross, mirrorDown);
         SetTextStyle(-1, 0, 0, mirrorAcross | mirrorDown);
         if (across)
-            SetXAxis(span.from, span.to, BoxStep(boxAxis), span.label, span.LogOption() | (farSide ? kvzAxisTop : 0), -1);
+            SetXAxis(span.from, span.to, BoxStep(boxAxis), span.label, span.LogOption() | (farSide ? kvzAxisTop : 0),
+                     -1);
         else
-            SetYAxis(span.from, span.to, BoxStep(boxAxis), span.label, span.LogOption() | (farSide ? kvzAxisRight : 0), -1);
+            SetYAxis(span.from, span.to, BoxStep(boxAxis), span.label, span.LogOption() | (farSide ? kvzAxisRight : 0),
+                     -1);
         SetTextStyle(-1, 0, 0, 0);
         DeselectProjectPlane();
     };
     const vzFace front = vzOpposite(faces.backWall), side = vzOpposite(faces.sideWall);
     const bool floorOnTop = faces.floor == kvzTopFace;
 
-    if (faces.xUpright)
+    // If the numbers of both x and y hung below the box, they would collide at its front corner.
+    const bool xHangs = faces.xUpright && faces.valueOnFront;
+    if (xHangs)
         label(spans.x, kvzX, front, true, floorOnTop);
     else
         label(spans.x, kvzX, faces.floor, true, front == kvzFarFace);
-    if (faces.yUpright)
+    if (xHangs)
+        ZAxis3D(vzNarrow(spans.y.from), vzNarrow(spans.y.to), vzNarrow(BoxStep(kvzZ)), spans.y.label,
+                spans.y.LogOption() | (floorOnTop ? kvzAxisTop : 0) | (side == kvzRightFace ? kvzAxisRight : 0), -1);
+    else if (faces.yUpright)
         label(spans.y, kvzZ, side, true, floorOnTop);
     else
         label(spans.y, kvzZ, faces.floor, false, side == kvzRightFace);

@@ -57,11 +57,13 @@ void vzArrayW::DoSlicePlot() {
     double largest = 0;
     for (const GridLine& column : columns)
         for (const GridLine& row : rows)
-            if (const double size = std::abs(z_[column.index][row.index]); std::isfinite(size)) largest = std::max(largest, size);
+            if (const double size = std::abs(z_[column.index][row.index]); std::isfinite(size))
+                largest = std::max(largest, size);
     if (largest == 0 || columns.size() < 2 || rows.size() < 2) return;
 
     // The angle counts anticlockwise, so that positive values rise.
-    const double step = std::max(std::abs(columns[1].units - columns[0].units), std::abs(rows[1].units - rows[0].units));
+    const double step =
+        std::max(std::abs(columns[1].units - columns[0].units), std::abs(rows[1].units - rows[0].units));
     const double angle = look.theta * std::numbers::pi / 180, scale = look.dispmt * step / largest;
     const PointT<double> shift(scale * std::cos(angle), -scale * std::sin(angle));
     const auto inPlot = [&](double x, double y) {
@@ -71,7 +73,8 @@ void vzArrayW::DoSlicePlot() {
 
     // A slice leans over those on one side of it: they are drawn first.
     std::vector<GridLine>& slices = look.doRows ? rows : columns;
-    if ((slices.back().units - slices.front().units) * (look.doRows ? shift.y : shift.x) >= 0) std::ranges::reverse(slices);
+    if ((slices.back().units - slices.front().units) * (look.doRows ? shift.y : shift.x) >= 0)
+        std::ranges::reverse(slices);
 
     SetPenStyleA(kvzScratchPen, look.penColour, kvzSolid, 1);
     SetFillStyleA(look.sliceColour, -1, kvzScratchFill);
@@ -80,7 +83,8 @@ void vzArrayW::DoSlicePlot() {
         for (const GridLine& along : look.doRows ? columns : rows) {
             const GridLine &x = look.doRows ? along : line, &y = look.doRows ? line : along;
             if (const double value = z_[x.index][y.index]; std::isfinite(value))
-                slice.push_back({inPlot(x.units, y.units), inPlot(x.units + value * shift.x, y.units + value * shift.y)});
+                slice.push_back(
+                    {inPlot(x.units, y.units), inPlot(x.units + value * shift.x, y.units + value * shift.y)});
             else
                 DrawSlice(*this, std::exchange(slice, {}));
         }

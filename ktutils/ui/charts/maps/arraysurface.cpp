@@ -85,7 +85,8 @@ private:
 
 int ShadeOf(const vzPoint3D& normal, const vzGouraudProperties& light) {
     const double length = std::sqrt(normal[0] * normal[0] + normal[1] * normal[1] + normal[2] * normal[2]);
-    const double lit = (light.lightDirX * normal[0] + light.lightDirY * normal[1] + light.lightDirZ * normal[2]) / length;
+    const double lit =
+        (light.lightDirX * normal[0] + light.lightDirY * normal[1] + light.lightDirZ * normal[2]) / length;
     return static_cast<int>((kShadeCount - 1) * (std::isfinite(lit) ? std::clamp((lit + 1) / 2, 0.0, 1.0) : 0.5));
 }
 
@@ -160,7 +161,8 @@ void vzArrayW::DoGouraud() {
     SelectPen(-1);
     mapScheme_ = cfg_->gorProp.fillSchemeIdx;
     for (int shade = 0; shade < kShadeCount; ++shade)
-        SetFillStyleA(vzGetMapScheme(mapScheme_).GetColour(shade / (kShadeCount - 1.0f)), kvzSolid, kvzFirstLevelFill + shade);
+        SetFillStyleA(vzGetMapScheme(mapScheme_).GetColour(shade / (kShadeCount - 1.0f)), kvzSolid,
+                      kvzFirstLevelFill + shade);
     DoMeshOrGouraud();
 }
 
@@ -180,7 +182,8 @@ void vzArrayW::DoMeshOrGouraud() {
         });
     } else {
         ShadeImage image(*this);
-        facets.ForEach([&](auto outline, const vzPoint3D& normal) { image.Paint(outline, ShadeOf(normal, cfg_->gorProp)); });
+        facets.ForEach(
+            [&](auto outline, const vzPoint3D& normal) { image.Paint(outline, ShadeOf(normal, cfg_->gorProp)); });
         FillCells(image.Take());
     }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "ui/charts/maps/projection.h"
 
@@ -10,7 +11,7 @@ namespace {
 constexpr std::array kAxes{kvzX, kvzY, kvzZ};
 /// For each coordinate, the option that puts an axis at its far end.
 constexpr std::array<int, 3> kAtEnd{kvzAxisRight, kvzAxisTop, kvzAxisFar};
-constexpr int kPlacedByValue = kvzAxisThroughIntersection | kvzAxisThroughZero;
+constexpr int kPlacedByValue = int{kvzAxisThroughIntersection} | kvzAxisThroughZero;
 
 vzPoint3D intersection{};
 std::array<int, 3> axisPlanes{};
@@ -55,9 +56,8 @@ public:
         const vzAxisTicks axis = vzMakeTicks(params_.min, params_.max, step, Has(kvzAxisLog), w_.SignificantDigits());
         for (const vzTick& tick : axis.ticks) DrawTick(tick);
 
-        const int numberRoom = axis_ == kvzX ? 2 * w_.TextHeight() : widestNumber_ + w_.CharWidth();
-        Write(With(base_, axis_, (start_[axis_] + end_[axis_]) / 2), numberRoom,
-              axis.offset.empty() ? params_.title : params_.title + "   " + axis.offset);
+        WriteTitle(axis.offset.empty() ? params_.title : params_.title + "   " + axis.offset);
+        w_.TextAlign(kvzAlignLeft, kvzAlignTop);
     }
 
 private:
@@ -95,21 +95,35 @@ private:
             DrawLine(w_, With(at, along, start_[along]), With(at, along, end_[along]));
         if (!Has(kvzAxisNoTicks)) DrawLine(w_, Outwards(at, TickLength() / (tick.major ? 1 : 2)), at);
         widestNumber_ = std::max(widestNumber_, vzTextWidth(tick.number, w_.DrawingState().text));
-        Write(at, 0, tick.number);
+        WriteNumber(at, tick.number);
     }
 
     /// Upright, on the outer side of a point of the axis.
-    void Write(const vzPoint3D& at, int distance, const std::string& text) {
+    void WriteNumber(const vzPoint3D& at, const std::string& text) {
         if (Has(kvzAxisNoNumbers)) return;
         const vzProjection projection(w_);
         const PointT<int> from = projection.OnWidget(at);
-        const PointT<int> to = projection.OnWidget(Outwards(at, TickLength() + w_.TextGap() + distance));
+        const PointT<int> to = projection.OnWidget(Outwards(at, TickLength() + w_.TextGap()));
         if (std::abs(to.x - from.x) > std::abs(to.y - from.y))
             w_.TextAlign(to.x < from.x ? kvzAlignRight : kvzAlignLeft, kvzAlignMiddle);
         else
             w_.TextAlign(kvzAlignCentre, to.y < from.y ? kvzAlignBaseline : kvzAlignTop);
         w_.OutTextXY(to.x, to.y, text.c_str());
-        w_.TextAlign(kvzAlignLeft, kvzAlignTop);
+    }
+
+    /// Along the axis, beyond its numbers.
+    void WriteTitle(const std::string& title) {
+        if (Has(kvzAxisNoNumbers)) return;
+        const vzProjection projection(w_);
+        const vzPoint3D step = projection.Step(axis_);
+        const double angle = step[kvzX] != 0 ? std::atan(-step[kvzY] / step[kvzX]) : std::numbers::pi / 2;
+        const double distance = TickLength() + 2 * w_.TextHeight() + (axis_ == kvzX ? 0 : widestNumber_);
+        const vzPoint3D middle = With(base_, axis_, (start_[axis_] + end_[axis_]) / 2);
+        const PointT<int> at = projection.OnWidget(Outwards(middle, distance));
+        w_.SetTextStyle(-1, static_cast<float>(angle * 180 / std::numbers::pi), 0, -1);
+        w_.TextAlign(kvzAlignCentre, kvzAlignMiddle);
+        w_.OutTextXY(at.x, at.y, title.c_str());
+        w_.SetTextStyle(-1, 0, 0, -1);
     }
 
     vzPlotraneW& w_;

@@ -46,7 +46,8 @@ public:
     /// Within the plot rectangle and in order, whatever the coordinates.
     std::vector<float> CellEdges(bool nodeCells) const {
         const RectT<int>& plot = widget_.PlotRect();
-        const auto [low, high] = axis_ == kvzX ? std::minmax(plot.left, plot.right) : std::minmax(plot.top, plot.bottom);
+        const auto [low, high] =
+            axis_ == kvzX ? std::minmax(plot.left, plot.right) : std::minmax(plot.top, plot.bottom);
         const int count = static_cast<int>(nodes_.size());
         const bool ascending = Units(0) <= Units(count - 1);
 

@@ -17,7 +17,8 @@ constexpr std::string_view kVectorSignature = "VZVECTORCHART(1.0)";
 constexpr char kCorrupt[] = "corrupt chart file?";
 
 /// The text of the file, when it begins with the signature; else the failure is reported.
-std::optional<std::string> ReadSigned(const char* path, std::string_view signature, const char* invalid, wxWindow* parent) {
+std::optional<std::string> ReadSigned(const char* path, std::string_view signature, const char* invalid,
+                                      wxWindow* parent) {
     vzClearErrorFlag();
     std::optional<std::string> text = vzReadChartFile(path);
     if (text && vzTextCursor(*text).Word() == signature) return text;
@@ -57,7 +58,8 @@ bool ReadNumber(vzTextCursor& line, float& value) {
 bool ReadCoordinates(vzTextCursor& cursor, vzGridAxis& axis) {
     vzTextCursor line = NextDataLine(cursor);
     axis.values.resize(axis.Count());
-    return std::ranges::all_of(axis.values, [&](float& value) { return ReadNumber(line, value) && std::isfinite(value); });
+    return std::ranges::all_of(axis.values,
+                               [&](float& value) { return ReadNumber(line, value) && std::isfinite(value); });
 }
 
 /// Takes the next number out of the text, whatever brackets and separators a pair format has put before it.

@@ -53,7 +53,8 @@ void vzDrawColourBar(vzPlotraneW& widget, std::vector<vzColour> colours, const v
     widget.TextAlign(kvzAlignLeft, kvzAlignMiddle);
     for (const vzTick& tick : scale.ticks) {
         if (!tick.major) continue;
-        const int y = vzPlotraneW::ToUnit(bar.bottom - bar.Height() * (tick.value - range.min) / (range.max - range.min));
+        const int y =
+            vzPlotraneW::ToUnit(bar.bottom - bar.Height() * (tick.value - range.min) / (range.max - range.min));
         widget.MoveToW(bar.right, y);
         widget.LineToW(tickEnd, y);
         widget.OutTextXY(numberStart, y, tick.number.c_str());
@@ -63,7 +64,7 @@ void vzDrawColourBar(vzPlotraneW& widget, std::vector<vzColour> colours, const v
     ChooseTextSize(widget, 1, {heading}, edge - plot.left);
     const int halfWidth = vzPlotraneW::ToUnit(kTextGrowth * vzTextWidth(heading, widget.DrawingState().text) / 2);
     widget.TextAlign(kvzAlignCentre, kvzAlignBottom);
-    widget.OutTextXY(std::min(bar.getCentre().x, edge - halfWidth), bar.top - widget.TextGap(), heading.c_str());
+    widget.OutTextXY(std::min(bar.getCentre().x, edge - halfWidth), bar.top - 2 * widget.TextGap(), heading.c_str());
     RestoreTextStyle(widget);
 }
 

@@ -190,7 +190,8 @@ void vzArrayW::DoContour() {
     const int pen = PairPen(-1);
     SetPenStyleA(kvzScratchPen, cfg_->conProp.penColour, kvzSolid, 1);
     SetPairPen(-1, kvzScratchPen);
-    Contour(z_.Rows(), x_.values.data(), y_.values.data(), 0, x_.Count() - 1, 0, y_.Count() - 1, cfg_->conProp.interval);
+    Contour(z_.Rows(), x_.values.data(), y_.values.data(), 0, x_.Count() - 1, 0, y_.Count() - 1,
+            cfg_->conProp.interval);
     SetPairPen(-1, pen);
 }
 

@@ -31,7 +31,8 @@ vzGridChart::LookScope::~LookScope() {
 
 void vzGridChart::RequireData(bool present, const char* operation) const {
     const char* name = gridKind_.className;
-    if (!present) ReportError(ktFormat("Code error in %s::%s(), %s::SetData() must be called first", name, operation, name));
+    if (!present)
+        ReportError(ktFormat("Code error in %s::%s(), %s::SetData() must be called first", name, operation, name));
 }
 
 void vzGridChart::SetXData(const float* x, const char* title) {

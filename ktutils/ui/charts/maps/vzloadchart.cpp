@@ -16,8 +16,10 @@ void OpenArrayChart(wxWindow* parent, const char* path) {
     if (vzErrorFlag()) return;
 
     // A file need not have coordinates: the points are then counted.
-    if (const vzGridAxis x = chart->XData(); x.values.empty()) chart->SetXData(1.0f * x.first, 1.0f * x.last, x.title.c_str());
-    if (const vzGridAxis y = chart->YData(); y.values.empty()) chart->SetYData(1.0f * y.first, 1.0f * y.last, y.title.c_str());
+    if (const vzGridAxis x = chart->XData(); x.values.empty())
+        chart->SetXData(1.0f * x.first, 1.0f * x.last, x.title.c_str());
+    if (const vzGridAxis y = chart->YData(); y.values.empty())
+        chart->SetYData(1.0f * y.first, 1.0f * y.last, y.title.c_str());
     chart->SetTitle(ToWx(chart->GetGraphTitle()));
     chart->CmPlot(1, kvzPlotAsConfigured, true);
 }

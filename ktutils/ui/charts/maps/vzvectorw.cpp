@@ -23,7 +23,8 @@ double MeanStep(const std::vector<float>& values) {
 /// Every how many grid points an arrow stands in x and in y, for a lattice that is about square.
 PointT<int> ArrowStrides(const std::vector<float>& x, const std::vector<float>& y, const SizeT<double>& shown) {
     const double dx = MeanStep(x), dy = MeanStep(y), coarser = std::max(dx, dy);
-    const double spacing = coarser * std::max(1.0, std::ceil(std::max(shown.width, shown.height) / coarser / kMostArrows - 1e-3));
+    const double spacing =
+        coarser * std::max(1.0, std::ceil(std::max(shown.width, shown.height) / coarser / kMostArrows - 1e-3));
     const auto stride = [&](double step, const std::vector<float>& values) {
         const double wanted = std::floor(spacing / step + 0.5);
         return wanted >= 1 ? static_cast<int>(std::min<double>(wanted, std::ssize(values) - 1)) : 1;
@@ -143,7 +144,8 @@ void vzVectorW::DrawArrows(const vzFloatGrid& magnitudes, double largest) {
             const vzColour colour = properties_.usePenScheme
                                         ? vzGetMapScheme(properties_.penSchemeIdx).GetColour(static_cast<float>(share))
                                         : properties_.penColour;
-            SetPenStyleA(kvzScratchPen, colour, kvzSolid, std::max(1, static_cast<int>(share * properties_.noOfThicknesses)));
+            SetPenStyleA(kvzScratchPen, colour, kvzSolid,
+                         std::max(1, static_cast<int>(share * properties_.noOfThicknesses)));
             DrawArrow(*this, start, tip);
         }
 }
