@@ -1,6 +1,7 @@
 // Array charts of 1000 x 1000 cells: making each view, and painting it again at 1200 x 900 pixels.
 
 #include <benchmark/benchmark.h>
+#include <wx/dc.h>
 #include <wx/dcgraph.h>
 #include <wx/graphics.h>
 #include <wx/image.h>

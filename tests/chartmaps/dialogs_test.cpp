@@ -54,7 +54,10 @@ protected:
 TEST_F(MapDialogs, DisplayOptionsChangeWhatWasTouched) {
     const ModalAnswers<wxColourDialog> colours([](wxColourDialog& chooser) {
         const GdkRGBA cyan{0, 1, 1, 1};
-        gtk_color_chooser_set_rgba(GTK_COLOR_CHOOSER(chooser.GetHandle()), &cyan);
+        GObject* selection = nullptr;
+        g_object_get(chooser.GetHandle(), "color-selection", &selection, nullptr);
+        g_object_set(selection, "current-rgba", &cyan, nullptr);
+        g_object_unref(selection);
         return wxID_OK;
     });
     InNextDialog(kDialogOk, [](DDialog& dialog) {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <functional>
 
-#include "../chartengine/chartfixture.h"
+#include "chartengine/chartfixture.h"
 #include "ui/charts/maps/vzarray.h"
 #include "ui/charts/maps/vzvector.h"
 

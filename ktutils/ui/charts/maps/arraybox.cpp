@@ -121,6 +121,9 @@ void vzArrayW::LabelBox(const FaceShow& faces, const BoxSpans& spans) {
     const bool xHangs = faces.xUpright && faces.valueOnFront;
     if (xHangs)
         label(spans.x, kvzX, front, true, floorOnTop);
+    else if (faces.yUpright)
+        XAxis3D(vzNarrow(spans.x.from), vzNarrow(spans.x.to), vzNarrow(BoxStep(kvzX)), spans.x.label,
+                spans.x.LogOption() | (floorOnTop ? kvzAxisTop : 0) | (front == kvzFarFace ? kvzAxisFar : 0), -1);
     else
         label(spans.x, kvzX, faces.floor, true, front == kvzFarFace);
     if (xHangs)

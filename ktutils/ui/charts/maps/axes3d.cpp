@@ -62,8 +62,12 @@ public:
 
 private:
     bool Has(int option) const { return params_.options & option; }
-    /// The axis along which the ticks point.
-    int Across() const { return axis_ == kvzX ? kvzY : kvzX; }
+    /// The axis along which the ticks point: to the side, except below an x axis that is seen from the front.
+    int Across() const {
+        if (axis_ != kvzX) return kvzX;
+        const vzProjection projection(w_);
+        return std::abs(projection.Step(kvzZ)[kvzX]) > std::abs(projection.Step(kvzX)[kvzX]) ? kvzZ : kvzY;
+    }
     double TickLength() const { return w_.CharWidth() * 2 / 3.0; }
 
     vzPoint3D FindBase() const {
@@ -117,7 +121,7 @@ private:
         const vzProjection projection(w_);
         const vzPoint3D step = projection.Step(axis_);
         const double angle = step[kvzX] != 0 ? std::atan(-step[kvzY] / step[kvzX]) : std::numbers::pi / 2;
-        const double distance = TickLength() + 2 * w_.TextHeight() + (axis_ == kvzX ? 0 : widestNumber_);
+        const double distance = TickLength() + 2 * w_.TextHeight() + (Across() == kvzY ? 0 : widestNumber_);
         const vzPoint3D middle = With(base_, axis_, (start_[axis_] + end_[axis_]) / 2);
         const PointT<int> at = projection.OnWidget(Outwards(middle, distance));
         w_.SetTextStyle(-1, static_cast<float>(angle * 180 / std::numbers::pi), 0, -1);
