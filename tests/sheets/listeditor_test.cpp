@@ -103,6 +103,7 @@ TEST_F(ListEditor, AfterACutTheItemShownIsTheOneEdited) {
         Press(Editor::kCutId);
         EXPECT_EQ(dialog.getCurrentIndex(), Editor::kNoItem);
         EXPECT_FALSE(dialog.PropEd()->IsShown());
+        EXPECT_TRUE(listBox.HasFocus());
         Press(Editor::kNewId);
         user.Type(row, "8");
     }));

@@ -136,6 +136,8 @@ bool ktHomoListEditorController::IsItem(int line) const {
 
 void ktHomoListEditorController::FollowSelection() {
     const bool onItem = IsItem(GetChosenLine());
+    // GTK would leave the dialog without a focus, and deaf to keys, when that is hidden or disabled.
+    if (!onItem) listBox_->SetFocus();
     panel_->Show(onItem);
     for (const int id : {Editor::kCutId, Editor::kCopyId}) splitter_->FindWindow(id)->Enable(onItem);
 }
