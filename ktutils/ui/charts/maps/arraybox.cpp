@@ -136,7 +136,7 @@ void vzArrayW::LabelBox(const FaceShow& faces, const BoxSpans& spans) {
     if (faces.valueOnFront)
         label(spans.value, kvzY, front, false, faces.sideWall == kvzRightFace);
     else
-        label(spans.value, kvzY, faces.sideWall, false, front == kvzFarFace);
+        label(spans.value, kvzY, side, false, faces.backWall == kvzFarFace);
 }
 
 void vzArrayW::DrawLayers(int position, vzFace face, const BoxSpans& spans) {

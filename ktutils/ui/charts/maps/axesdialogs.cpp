@@ -25,7 +25,7 @@ bool Refuse(wxWindow& control, const char* message) {
 
 template <std::size_t Size>
 void Store(char (&field)[Size], std::string_view text) {
-    field[Utf8Prefix(text, Size - 1).copy(field, Size - 1)] = '\0';
+    CopyToBuffer(field, Size, text);
 }
 
 /// Shows the title in an empty label, for a scope; a label that was left like that is empty again afterwards.
