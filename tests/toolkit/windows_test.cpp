@@ -37,10 +37,11 @@ TEST(GuiHooks, QuestionsAreTrueForOkAndYesAndTextsStayWhole) {
 TEST(ModalLoop, DisablesWhatExistsButWindowsOpenedFromTheDialogTakeInput) {
     auto* main = new wxFrame(nullptr, wxID_ANY, "main");
     ASSERT_TRUE(ShowAndActivate(*main));
-    wxDialog dialog(main, wxID_ANY, "dialog");
+    wxDialog dialog(nullptr, wxID_ANY, "dialog");
     ktModalLoop loop;
     dialog.CallAfter([&] {
         EXPECT_FALSE(main->IsEnabled());
+        EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(dialog.GetHandle())), GTK_WINDOW(main->GetHandle()));
         EXPECT_TRUE(WaitFor([&] { return dialog.IsActive(); }));
         auto* opened = new wxFrame(&dialog, wxID_ANY, "opened");
         auto* field = new wxTextCtrl(opened, wxID_ANY);

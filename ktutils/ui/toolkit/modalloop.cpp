@@ -21,6 +21,12 @@ void PressButtonOrClose(wxDialog& dialog, int id) {
     button->ProcessWindowEvent(click);
 }
 
+/// Else a click on a disabled window would bury a dialog without a parent, and the program would seem to hang.
+void KeepAboveActiveWindow(wxDialog& dialog) {
+    if (const wxWindow* owner = dialog.GetParentForModalDialog())
+        gtk_window_set_transient_for(GTK_WINDOW(dialog.GetHandle()), GTK_WINDOW(owner->GetHandle()));
+}
+
 void ShowWithInput(wxDialog& dialog) {
     if (wxWindow* holder = wxWindow::GetCapture()) holder->GTKReleaseMouseAndNotify();
     dialog.Show();
@@ -45,6 +51,7 @@ void ktModalLoop::Run(wxDialog& dialog) {
         return;
     }
 
+    KeepAboveActiveWindow(dialog);
     {
         const ktWindowDisabler disabler(&dialog);
         ShowWithInput(dialog);
