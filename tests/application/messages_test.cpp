@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <wx/frame.h>
 #include <wx/notebook.h>
 
 #include <iostream>
@@ -7,6 +8,7 @@
 #include "support/errors.h"
 #include "support/windows.h"
 #include "ui/application/runcontrol.h"
+#include "ui/scripting/ktcmdinput.h"
 #include "ui/toolkit/wxtext.h"
 
 using testing::ElementsAre;
@@ -61,6 +63,14 @@ TEST_F(Messages, AWarningComesToTheFrontAndLightsTheSignal) {
     ClickSignal(*app.getWarnSignal());
     EXPECT_TRUE(WarningsInFront());
     EXPECT_FALSE(app.getWarnSignal()->IsLit());
+}
+
+TEST_F(Messages, AWarningLeavesTheKeyboardWhereItIs) {
+    wxWindow* input = app.getCommandInputCtrl();
+    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
+    input->SetFocus();
+    wlprintf("look\n");
+    EXPECT_EQ(wxWindow::FindFocus(), input);
 }
 
 TEST_F(Messages, ADeferredWarningWaitsForIdleTime) {

@@ -1,5 +1,6 @@
 // The application's lists of messages and warnings.
 
+#include <gtk/gtk.h>
 #include <wx/listbox.h>
 #include <wx/notebook.h>
 
@@ -47,7 +48,8 @@ void ktApp::SelectNotebookPage(int id) {
     if (!notebook) return;
     for (int page = static_cast<int>(notebook->GetPageCount()) - 1; page >= 0; --page) {
         if (notebook->GetPage(page)->GetId() != id) continue;
-        if (notebook->GetSelection() != page) notebook->SetSelection(page);
+        // SetSelection would take the keyboard from the window in which the user is typing.
+        gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook->GetHandle()), page);
         return;
     }
 }

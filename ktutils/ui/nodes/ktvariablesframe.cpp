@@ -36,7 +36,7 @@ constexpr int kValueWidth = 144;
 constexpr int kLeastGridHeight = 150;
 constexpr int kMostFirstGridHeight = 400;
 
-/// A warning that came to the front at once would take the focus from a cell in the middle of its edit.
+/// The warnings of an update come to the front once, when it is over.
 class DeferredWarnings {
 public:
     DeferredWarnings() { Defer(true); }
