@@ -72,6 +72,22 @@ TEST_F(Saving, ResultsComeBackEvenAfterSyntaxErrors) {
     EXPECT_EQ(B().Results(), "new results");
 }
 
+TEST_F(Saving, TheResultsOfABlockThatGivesNoNodeAreSavedAgain) {
+    const auto reopenWith = [this](const char* before, const char* after) {
+        KTString text = Saved();
+        text.GSub(before, after);
+        manager.ProjectCloseAll();
+        ASSERT_TRUE(Open(text.Str()));
+        TakeError();
+    };
+    static_cast<Part&>(Add("P", "part", "ab")).setResults("of a node that is deleted");
+    reopenWith("<part(1.0)> \"a\"", "<future(1.0)> \"a\"");
+    At("P/ab").Delete();
+    reopenWith("<future", "<part");
+    EXPECT_EQ(B().Results(), "new results");
+    EXPECT_THAT(folder.Read("p_prj.sta"), testing::Not(HasSubstr("deleted")));
+}
+
 TEST_F(Saving, AProjectWithoutResultsLeavesNoSideFile) {
     B().Delete();
     Saved();

@@ -23,9 +23,7 @@ namespace {
 
 /// Null unless the project's type is registered with a suffix.
 const ktMetaData* FileTypeOf(const ktProject& project) {
-    const ktProjectManager* manager = ktProjectManager::getProjectManager();
-    const ktMetaData* type =
-        manager ? manager->getMetaDataTable().FindMetaDataByClassInfo(project.getClassInfo()) : nullptr;
+    const ktMetaData* type = project.getNodeType();
     return type && !type->suffix.Empty() ? type : nullptr;
 }
 

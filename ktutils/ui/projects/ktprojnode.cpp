@@ -32,9 +32,13 @@ void ktProjectNode::setName(const KTString& name) {
     NotifyManager(KTEVT_NODE_RENAMED);
 }
 
-KTString ktProjectNode::getTypeName() const {
+const ktMetaData* ktProjectNode::getNodeType() const {
     const ktProjectManager* manager = ktProjectManager::getProjectManager();
-    const ktMetaData* type = manager ? manager->getMetaDataTable().FindMetaDataByClassInfo(getClassInfo()) : nullptr;
+    return manager ? manager->getMetaDataTable().FindMetaDataByClassInfo(getClassInfo()) : nullptr;
+}
+
+KTString ktProjectNode::getTypeName() const {
+    const ktMetaData* type = getNodeType();
     return type ? type->typeName : emptyTypeName;
 }
 

@@ -20,17 +20,20 @@
 //     }
 
 #include <cstdio>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "common/containers/list.h"
+#include "common/files/sfhandler.h"
 #include "common/objects/ktevents.h"
 #include "common/objects/ktobject.h"
 #include "common/text/ktstring.h"
 
 class FBuff;
 class TextBlock;
+class ktMetaData;
 class ktProject;
 struct TBlockSig;
 
@@ -73,6 +76,8 @@ public:
     virtual const KTString& getName() const { return name_; }
     /// Neither checks the name nor marks the project modified; Rename does.
     virtual void setName(const KTString& name);
+    /// Null when the node's class is not registered.
+    const ktMetaData* getNodeType() const;
     /// Empty when the node's class is not registered.
     virtual KTString getTypeName() const;
     /// See the free function.
@@ -102,6 +107,10 @@ public:
     /// The same, but null unless it is a project.
     ktProject* getRootProject() const;
     bool IsRootProject() const;
+    /// True also for the node itself.
+    bool IsWithin(const ktProjectNode* top) const { return this == top || (parent_ && parent_->IsWithin(top)); }
+    /// The number of its ancestors.
+    int getDepth() const { return parent_ ? parent_->getDepth() + 1 : 0; }
 
     /// The lock of the root project, which refuses the commands that rename, cut, delete and close.
     bool IsLocked() const;
@@ -175,6 +184,7 @@ public:
     /// Appends the children's blocks and the kept ones. False, with the reason in `error`, when one cannot be written.
     bool WriteChildNodes(FBuff& buffer);
     /// Has WriteChildNodes write a block that could not be read back unchanged, behind the children there are now.
+    /// Its records in the side file are kept too.
     void KeepUnreadBlock(const TextBlock& block);
 
     /// Read and write the binary sub-files in the project's side file. An override calls these, for the children.
@@ -209,10 +219,13 @@ protected:
 private:
     struct UnreadBlock {
         int childrenBefore;
+        KTString name;
         std::string text;
+        std::map<KTString, SFHandler> subFiles{};  ///< by the end of their storage name, from the block's name on
     };
 
     void PrepareAndMark();
+    void ExtractSFilesOfUnreadBlocks(FILE* sideFile);
     bool IsFreeChildName(const KTString& name) const;
     bool ReadPasted(TextBlock& block);
 

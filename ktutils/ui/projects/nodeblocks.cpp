@@ -83,6 +83,17 @@ bool ReadsBackAsOneBlock(const TextBlock& written) {
     return isBlock && !SkipToNextLineOrEnd(text);
 }
 
+/// What stands before a child's name in its storage names.
+KTString StoragePrefixOfChildren(const ktProjectNode& parent) {
+    const KTString path = getSFHandlerName(&parent);
+    return path.Empty() ? path : path + '/';
+}
+
+/// How well a child's name fits a storage name, to which its type may have added a suffix. 0 for not at all.
+std::size_t FitOfName(const KTString& name, std::string_view storageName) {
+    return storageName.starts_with(name.View()) ? name.View().size() : 0;
+}
+
 }  // namespace
 
 void ktReportUnknownNodeType(const TextBlock& block) {
@@ -155,7 +166,7 @@ bool ktProjectNode::ReadChild(TextBlock& block) {
 }
 
 void ktProjectNode::KeepUnreadBlock(const TextBlock& block) {
-    if (block.Loaded()) unreadBlocks_.push_back({children_.size(), Unindented(block)});
+    if (block.Loaded()) unreadBlocks_.push_back({children_.size(), block.getName(), Unindented(block)});
 }
 
 void ktProjectNode::Prepare() {
@@ -195,8 +206,31 @@ void ktProjectNode::ExtractSFiles(FILE* sideFile) {
         SpinDuringRun();
         child->ExtractSFiles(sideFile);
     }
+    if (!unreadBlocks_.empty()) ExtractSFilesOfUnreadBlocks(sideFile);
+}
+
+void ktProjectNode::ExtractSFilesOfUnreadBlocks(FILE* sideFile) {
+    const KTString prefix = StoragePrefixOfChildren(*this);
+    for (const KTString& storageName : SFHandler::StorageNamesIn(sideFile)) {
+        if (!storageName.View().starts_with(prefix.View())) continue;
+        const std::string_view rest = storageName.View().substr(prefix.View().size());
+
+        const auto fit = [rest](const UnreadBlock& block) { return FitOfName(block.name, rest); };
+        UnreadBlock& best = *std::ranges::max_element(unreadBlocks_, {}, fit);
+        const auto fitsAsWell = [&](ktProjectNode* child) { return FitOfName(child->getName(), rest) >= fit(best); };
+        if (fit(best) > 0 && std::ranges::none_of(children_, fitsAsWell))
+            best.subFiles[rest].ExtractSFiles(sideFile, storageName);
+    }
 }
 
 void ktProjectNode::StoreSFiles(FILE* sideFile) {
     for (ktProjectNode* child : children_) child->StoreSFiles(sideFile);
+    for (UnreadBlock& block : unreadBlocks_) {
+        for (auto& [name, subFiles] : block.subFiles) {
+            if (FindChild(block.name))  // it would take them for its own
+                wlprintf("The results of \"%s\" were not saved: another node has taken that name\n", name.Chars());
+            else
+                subFiles.StoreSFiles(sideFile, StoragePrefixOfChildren(*this) + name);
+        }
+    }
 }

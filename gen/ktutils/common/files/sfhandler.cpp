@@ -289,3 +289,13 @@ void SFHandler::ExtractSFiles(FILE* sideFile, const char* storageName) {
         ExtractData(sideFile, record->dataSize, CacheFileOf(subFiles_.emplace_back(SubFile{record->id, ""})));
     }
 }
+
+std::set<KTString> SFHandler::StorageNamesIn(FILE* sideFile) {
+    std::set<KTString> names;
+    const long fileSize = SizeOf(sideFile);
+    while (const std::optional<RecordHeader> record = ReadRecordHeader(sideFile, fileSize)) {
+        names.insert(record->storageName);
+        std::fseek(sideFile, record->dataSize, SEEK_CUR);
+    }
+    return names;
+}

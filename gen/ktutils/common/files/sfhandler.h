@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <list>
+#include <set>
 #include <vector>
 
 /// Keeps the binary sub-files of an object in the cache folder, and packs them into a project's side file.
@@ -37,6 +38,8 @@ public:
     void StoreSFiles(FILE* sideFile, const char* storageName);
     /// Replaces all sub-files by those stored under the name. Damage is reported in the warnings window.
     void ExtractSFiles(FILE* sideFile, const char* storageName);
+    /// Those of the records up to the first damaged one.
+    static std::set<KTString> StorageNamesIn(FILE* sideFile);
 
 private:
     struct SubFile {
