@@ -79,6 +79,20 @@ TEST_F(BlockEditor, AProjectGetsItsNewChildrenIntoTheTree) {
     EXPECT_EQ(Title(), "P");
 }
 
+TEST_F(BlockEditor, AProjectsPageDropsNoEditsOfThePagesBelowIt) {
+    Edit("P/n", "old", "new");
+    Edit("P/s", "0 //", "1 //");
+    const wxTextCtrl& pageOfScript = Page();
+    Edit("P", "\"s\"", "\"renamed\"");
+    user.Reads("Your changes could not be applied");
+    Command(Window(), wxID_APPLY);
+    EXPECT_EQ(Outline(), "P(v n renamed)");
+    EXPECT_EQ(Notes().getText(), "new\n");
+    ASSERT_EQ(Window().getEditorCount(), 3);
+    EXPECT_THAT(TextOf(pageOfScript), HasSubstr("1 //"));
+    Command(Window(), wxID_REVERT);
+}
+
 TEST_F(BlockEditor, ADamagedTextLeavesTheNodeAloneAndStaysOnThePage) {
     const std::string before = BlockText(*At("P"));
     const ktProjectNode* notes = At("P/n");

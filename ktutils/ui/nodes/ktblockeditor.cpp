@@ -166,10 +166,10 @@ int ktBlockEditorWindow::FindEditor(const ktProjectNode* node) const {
 }
 
 bool ktBlockEditorWindow::AddEditor(ktProjectNode* node) {
-    auto block = std::make_unique<TextBlock>(BlockOf(*node));
+    auto block = std::make_unique<TextBlock>();
     TextBlock* shown = block.get();
-    AddPage({.ownedBlock = std::move(block), .block = shown, .text = nullptr, .node = node});
-    ListenTo(node->getEventNode(), KTEVT_NODE_MODIFIED);
+    AddPage({.ownedBlock = std::move(block), .block = shown, .text = nullptr, .node = nullptr});
+    SetNodeOfPage(getEditorCount() - 1, node);
     return LoadFromBlock(getEditorCount() - 1);
 }
 
@@ -204,14 +204,22 @@ bool ktBlockEditorWindow::RemoveAllEditors() {
 
 bool ktBlockEditorWindow::RemovePage(int page) {
     if (page < 0) return false;
-    ktProjectNode* node = getNode(page);
+    SetNodeOfPage(page, nullptr);
     pages_.erase(pages_.begin() + page);
     notebook_->DeletePage(page);
-    if (node && FindEditor(node) < 0) {
-        RemoveSource(node->getEventNode());
-        std::erase(changedNodes_, node);
-    }
     return true;
+}
+
+/// The page's text stays. Without a node it is the page of a bare block.
+void ktBlockEditorWindow::SetNodeOfPage(int page, ktProjectNode* node) {
+    ktProjectNode* former = std::exchange(pages_[page].node, node);
+    if (former && FindEditor(former) < 0) {
+        RemoveSource(former->getEventNode());
+        std::erase(changedNodes_, former);
+    }
+    if (!node) return;
+    *getBlock(page) = BlockOf(*node);
+    ListenTo(node->getEventNode(), KTEVT_NODE_MODIFIED);
 }
 
 bool ktBlockEditorWindow::CloseEditor(int page) {
@@ -255,6 +263,14 @@ void ktBlockEditorWindow::ShowNoWindowDirty() {
 
 bool ktBlockEditorWindow::getDirty() const {
     return std::ranges::any_of(pages_, [](const Page& page) { return page.text->IsModified(); });
+}
+
+std::vector<int> ktBlockEditorWindow::getModifiedPages() const {
+    std::vector<int> modified;
+    for (int page = 0; page < getEditorCount(); ++page)
+        if (getTextCtrl(page)->IsModified()) modified.push_back(page);
+    std::ranges::stable_sort(modified, {}, [this](int page) { return getNode(page) ? getNode(page)->getDepth() : 0; });
+    return modified;
 }
 
 // From the nodes to the pages
@@ -312,7 +328,7 @@ bool ktBlockEditorWindow::SaveToBlock(int page) {
     edited.setName(block.getName());
 
     const TextBlock before = std::exchange(block, edited);
-    const bool applied = SendBlock(page);
+    const bool applied = SendBlockKeepingEdits(page);
     page = PageWhere(&Page::text, text);
     if (page < 0) return applied;
     if (!applied) {
@@ -324,6 +340,23 @@ bool ktBlockEditorWindow::SaveToBlock(int page) {
     ShowWindowDirty(page, false);
     if (ktProjectNode* node = getNode(page)) RaisePropChanged(node->getEventNode());
     return true;
+}
+
+/// A modified page below the node lets go of its own node meanwhile, so that it is not removed with it.
+bool ktBlockEditorWindow::SendBlockKeepingEdits(int page) {
+    const ktProjectNode* top = getNode(page);
+    std::vector<std::pair<const ktBlockEditorTextCtrl*, KTString>> pathsOfEdits;
+    for (const int other : getModifiedPages()) {
+        const ktProjectNode* node = getNode(other);
+        if (!node || node == top || !node->IsWithin(top)) continue;
+        pathsOfEdits.emplace_back(getTextCtrl(other), getRelativePathName(node, top));
+        SetNodeOfPage(other, nullptr);
+    }
+    const bool applied = SendBlock(page);
+
+    const ErrorSetAside failure;
+    for (const auto& [text, path] : pathsOfEdits) SetNodeOfPage(PageWhere(&Page::text, text), top->FindNode(path));
+    return applied;
 }
 
 bool ktBlockEditorWindow::SendBlock(int page) {
@@ -367,8 +400,7 @@ bool ktBlockEditorWindow::OfferToApply(int page) {
 
 bool ktBlockEditorWindow::UpdateAll(bool ask) {
     std::vector<const ktBlockEditorTextCtrl*> modified;
-    for (const Page& page : pages_)
-        if (page.text->IsModified()) modified.push_back(page.text);
+    for (const int page : getModifiedPages()) modified.push_back(getTextCtrl(page));
 
     bool agreed = true;
     for (const ktBlockEditorTextCtrl* text : modified) {

@@ -87,8 +87,8 @@ public:
     bool LoadFromBlock(int page);
     /// Rewrites the node's pages from the node. Undo brings back the text that this replaces.
     void UpdateBlock(ktProjectNode* node);
-    /// Applies a page. False, with the reason in `error`, leaves node and block as they were. Applying a node's page
-    /// removes the pages of its children.
+    /// Applies a page. False, with the reason in `error`, leaves node and block as they were. A node that is read
+    /// makes its children anew: their unmodified pages go, and a modified one passes to the new node of the same path.
     bool SaveToBlock(int page);
     /// Applies the modified pages and shows what went wrong. With `ask`, false when the user cancels or a page that was
     /// to be applied could not be.
@@ -97,6 +97,8 @@ public:
     void OnNodeChanged(ktProjectNode* node);
 
     bool getDirty() const;
+    /// In the order for applying them: a node's page before those of its children, whose edits it would overwrite.
+    std::vector<int> getModifiedPages() const;
     /// Puts a "*" behind the page's title or takes it away. Page -1 is ignored.
     void ShowWindowDirty(int page, bool dirty);
     void ShowCurrentWindowDirty(bool dirty) { ShowWindowDirty(getSelection(), dirty); }
@@ -129,6 +131,8 @@ private:
     wxWindow* CreateTools();
     void AddPage(Page page);
     bool RemovePage(int page);
+    void SetNodeOfPage(int page, ktProjectNode* node);
+    bool SendBlockKeepingEdits(int page);
     const Page& PageAt(int page) const;
     int PageWhere(auto Page::*member, const void* value) const;
     void ShowTitle(int page);

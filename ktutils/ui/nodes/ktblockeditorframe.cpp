@@ -12,14 +12,10 @@ constexpr int kIdGlobalWindow = 1056;
 constexpr int kIdGlobalFrame = 1057;
 constexpr int kGlobalTools = kBlockEditorApply | kBlockEditorRevert | kBlockEditorClosePage;
 
-bool IsWithin(const ktProjectNode* node, const ktProjectNode* top) {
-    return node && (node == top || IsWithin(node->getParent(), top));
-}
-
 /// -1 when there is none.
 int FindModifiedPage(const ktBlockEditorWindow& window, const ktProjectNode* top) {
-    for (int page = 0; page < window.getEditorCount(); ++page)
-        if (window.getTextCtrl(page)->IsModified() && IsWithin(window.getNode(page), top)) return page;
+    for (const int page : window.getModifiedPages())
+        if (window.getNode(page) && window.getNode(page)->IsWithin(top)) return page;
     return -1;
 }
 
