@@ -11,6 +11,7 @@
 #include "common/network/ktserver.h"
 #include "scripting/scriptingtest.h"
 #include "ui/application/runcontrol.h"
+#include "ui/toolkit/modalloop.h"
 
 namespace fs = std::filesystem;
 using namespace testing;
@@ -151,6 +152,23 @@ TEST_F(Remote, ALineWaitsWhileACalculationOrAStatementRuns) {
     app.onCall = staysUnserved;
     commands.Execute("app.call()");
     EXPECT_TRUE(WaitFor([this] { return app.x == 1; }, kPatienceMs));
+}
+
+TEST_F(Remote, ALineWaitsWhileADialogIsOpen) {
+    Client client;
+    Connect(client);
+    for (const bool loopOfToolkit : {true, false}) {
+        app.x = 0;
+        wxDialog dialog(app.GetTopWindow(), wxID_ANY, "");
+        ktModalLoop loop;
+        dialog.CallAfter([&] {
+            client.sendMessageBlind("app.x=1");
+            EXPECT_FALSE(WaitFor([this] { return app.x == 1; }, 300));
+            loopOfToolkit ? dialog.EndModal(wxID_OK) : loop.End();
+        });
+        loopOfToolkit ? void(dialog.ShowModal()) : loop.Run(dialog);
+        EXPECT_TRUE(WaitFor([this] { return app.x == 1; }, kPatienceMs));
+    }
 }
 
 TEST_F(Remote, AClientThatNeverPausesLeavesTheWindowItsTurn) {

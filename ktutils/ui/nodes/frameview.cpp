@@ -9,8 +9,8 @@
 
 namespace {
 
-/// A remote client can close a window under its dialog. The dialog belongs to the code that runs it, further up the
-/// stack, and must not be deleted with its parent.
+/// A window can be closed under its dialog, as by a remote client under a message box. The dialog belongs to the code
+/// that runs it, further up the stack, and must not be deleted with its parent.
 void ReleaseDialogs(wxFrame& frame) {
     const std::vector<wxWindow*> children(frame.GetChildren().begin(), frame.GetChildren().end());
     for (wxWindow* child : children) {

@@ -9,6 +9,7 @@
 #include <cstdlib>
 
 #include "common/errors/kterror.h"
+#include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/placement.h"
@@ -27,10 +28,6 @@ std::vector<ktProjectNode*> WayDownTo(const ktProjectNode& node) {
     return way;
 }
 
-int DepthOf(const ktProjectNode& node) {
-    return static_cast<int>(WayDownTo(node).size()) - 1;
-}
-
 /// What stands before the name of a child of `folder` in a path from `base`.
 KTString WayBetween(const ktProjectNode& base, const ktProjectNode& folder) {
     const auto start = WayDownTo(base);
@@ -45,9 +42,8 @@ KTString WayBetween(const ktProjectNode& base, const ktProjectNode& folder) {
 
 KTString ktNodeSelector(const KTString& title, ktProjectNode* lookUnder, const KTString& initialName,
                         const ktClassInfo* filter, int topLevel, ktProjectNode* relativeTo) {
-    const WatchedNode base(relativeTo);
     ktNodeDialog dialog(TopWindow(), title, lookUnder, initialName, filter, topLevel);
-    return dialog.ShowModal() == wxID_OK ? dialog.GetPath(base.get()) : "";
+    return dialog.ShowModal() == wxID_OK ? dialog.GetPath(relativeTo) : "";
 }
 
 ktNodeDialog::ktNodeDialog(wxWindow* parent, const KTString& title, ktProjectNode* lookUnder,
@@ -74,14 +70,9 @@ ktNodeDialog::ktNodeDialog(wxWindow* parent, const KTString& title, ktProjectNod
     ktPlaceDialog(*this, position);
 }
 
-/// The project manager stands in for a node that a remote client has deleted.
-ktProjectNode& ktNodeDialog::LookUnder() const {
-    return *lookUnder_ ? *lookUnder_->get() : *ktProjectManager::getProjectManager();
-}
-
 KTString ktNodeDialog::GetPath(const ktProjectNode* relativeTo) const {
     const KTString name = Trimmed(FromWx(name_->GetValue()));
-    return (relativeTo ? WayBetween(*relativeTo, LookUnder()) : getAbsolutePathName(&LookUnder()) + '/') + name;
+    return (relativeTo ? WayBetween(*relativeTo, *lookUnder_) : getAbsolutePathName(lookUnder_) + '/') + name;
 }
 
 bool ktNodeDialog::Matches(const ktProjectNode& node) const {
@@ -93,7 +84,7 @@ bool ktNodeDialog::LeadsOn(const ktProjectNode& node) const {
 }
 
 void ktNodeDialog::Fill(ktProjectNode& lookUnder, const ktProjectNode* preselected) {
-    lookUnder_.emplace(&lookUnder);
+    lookUnder_ = &lookUnder;
     FillList(preselected);
     FillLevels();
     name_->ChangeValue(preselected && Matches(*preselected) ? ToWx(preselected->getName()) : wxString());
@@ -106,9 +97,9 @@ void ktNodeDialog::FillList(const ktProjectNode* preselected) {
         names_.push_back(name);
         return list_->Append(ToWx(line));
     };
-    if (topLevel_ < DepthOf(LookUnder())) add(kUp, kUp);
+    if (topLevel_ < lookUnder_->getDepth()) add(kUp, kUp);
 
-    for (const ktProjectNode* child : LookUnder().getNodes()) {
+    for (const ktProjectNode* child : lookUnder_->getNodes()) {
         const bool matches = Matches(*child);
         const bool leadsOn = LeadsOn(*child);
         if (!matches && !leadsOn) continue;
@@ -120,7 +111,7 @@ void ktNodeDialog::FillList(const ktProjectNode* preselected) {
 
 void ktNodeDialog::FillLevels() {
     levels_->Clear();
-    const std::vector<ktProjectNode*> way = WayDownTo(LookUnder());
+    const std::vector<ktProjectNode*> way = WayDownTo(*lookUnder_);
     for (int depth = topLevel_; depth < std::ssize(way); ++depth) {
         const bool isRoot = way[depth] == ktProjectManager::getProjectManager();
         const KTString indent = KT_Replicate("  ", depth - topLevel_);
@@ -129,14 +120,14 @@ void ktNodeDialog::FillLevels() {
 }
 
 void ktNodeDialog::ClimbTo(int depth) {
-    const std::vector<ktProjectNode*> way = WayDownTo(LookUnder());
+    const std::vector<ktProjectNode*> way = WayDownTo(*lookUnder_);
     if (depth >= topLevel_ && depth + 1 < std::ssize(way)) Fill(*way[depth], way[depth + 1]);
 }
 
 void ktNodeDialog::OnSelect(wxCommandEvent&) {
     const int line = list_->GetSelection();
     if (line == wxNOT_FOUND || names_[line] == kUp) return;
-    const ktProjectNode* child = LookUnder().FindNode(names_[line]);
+    const ktProjectNode* child = lookUnder_->FindNode(names_[line]);
     if (!child) return CodeError("ktNodeDialog::OnSelect", __FILE__, __LINE__);
     if (Matches(*child)) name_->ChangeValue(ToWx(child->getName()));
 }
@@ -150,10 +141,10 @@ bool ktNodeDialog::EnterSelected() {
     const int line = list_->GetSelection();
     if (line == wxNOT_FOUND) return false;
     if (names_[line] == kUp) {
-        ClimbTo(DepthOf(LookUnder()) - 1);
+        ClimbTo(lookUnder_->getDepth() - 1);
         return true;
     }
-    ktProjectNode* child = LookUnder().FindNode(names_[line]);
+    ktProjectNode* child = lookUnder_->FindNode(names_[line]);
     if (!child) CodeError("ktNodeDialog::OnDClick", __FILE__, __LINE__);
     if (!child || child->getNodes().empty()) return false;
     Fill(*child, nullptr);

@@ -2,11 +2,12 @@
 
 #include <wx/dialog.h>
 
-#include <optional>
 #include <vector>
 
-#include "ui/mainwindow/useractions.h"
+#include "common/objects/ktobject.h"
+#include "common/text/ktstring.h"
 
+class ktProjectNode;
 class wxChoice;
 class wxListBox;
 class wxTextCtrl;
@@ -33,7 +34,6 @@ public:
     void OnDClick(wxCommandEvent& event);
 
 private:
-    ktProjectNode& LookUnder() const;
     bool Matches(const ktProjectNode& node) const;
     bool LeadsOn(const ktProjectNode& node) const;
 
@@ -44,7 +44,7 @@ private:
     bool EnterSelected();
     void OnListKey(wxKeyEvent& event);
 
-    std::optional<WatchedNode> lookUnder_;
+    ktProjectNode* lookUnder_ = nullptr;
     const ktClassInfo* filter_;
     int topLevel_;
     std::vector<KTString> names_;  ///< one for each line of the list

@@ -3,6 +3,7 @@
 #include <wx/frame.h>
 #include <wx/stattext.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -61,6 +62,14 @@ bool UserAgreesToStep(const char* statement) {
     return dialog.DoExecute() == kDialogOk;
 }
 
+/// The desktop's own message boxes and file choosers do not count: they hold nothing of a document.
+bool IsEditingInDialog() {
+    return std::any_of(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), [](const wxWindow* window) {
+        const auto* dialog = dynamic_cast<const wxDialog*>(window);
+        return !window->IsThisEnabled() || (dialog && dialog->IsModal());  // a ktModalLoop disables the others
+    });
+}
+
 }  // namespace
 
 void ktEnableCommandWindowOutput(bool on) {
@@ -73,7 +82,7 @@ bool CommandTimer::StartPolling() {
 }
 
 void CommandTimer::Notify() {
-    const bool served = commandObject_.PeekMsg();
+    const bool served = !IsEditingInDialog() && commandObject_.PeekMsg();
     const auto now = std::chrono::steady_clock::now();
     if (served) briskUntil_ = now + kBriskTime;
     if (!served || now < idleDue_) return KeepPolling();

@@ -10,6 +10,7 @@
 void ktEnableCommandWindowOutput(bool on);
 
 /// Lets a command object look at the command server: ten times a second, and briskly while a client talks.
+/// While a modal dialog is open the client waits, as the user's other windows do: its line could delete what is edited.
 class CommandTimer : public wxTimer {
 public:
     explicit CommandTimer(ktCommandObject& commandObject) : commandObject_(commandObject) {}
