@@ -37,6 +37,11 @@ TEST_F(MainFrame, ComesBackOntoTheScreenWithPanesThatFit) {
         }
 }
 
+TEST_F(MainFrame, TheToolThatAddsAProjectIsThereFromTheStart) {
+    frame->Show();
+    EXPECT_TRUE(WaitFor([&] { return frame->GetToolBar()->FindById(kIdFirstAddSubnode) != nullptr; }));
+}
+
 TEST_F(MainFrame, TheSignalsStayAtTheRightEndOfTheToolBar) {
     ASSERT_TRUE(ShowAndActivate(*frame));
     KeepScreenshot(*frame, "mainwindow-empty");

@@ -46,11 +46,14 @@ void ktAppBase::CheckDlls() {
         if (const char* mismatch = library.check ? library.check(library.tag) : nullptr) exitfn(mismatch, EXIT_FAILURE);
 }
 
+KTString ktAppBase::PathOfProgram() {
+    std::error_code unknown;
+    return std::filesystem::read_symlink("/proc/self/exe", unknown).string();
+}
+
 bool ktAppBase::LoadPlugins(void* data) {
     // Not from argument 0, which may be a bare name: the plug-ins of the working folder would then be started.
-    std::error_code unknown;
-    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", unknown);
-    return ktLoadPlugins(program.parent_path().string(), libraries_, data, loadedPlugins_);
+    return ktLoadPlugins(sPathOnly(PathOfProgram()), libraries_, data, loadedPlugins_);
 }
 
 void ktAppBase::OnPublish() {

@@ -29,6 +29,8 @@ public:
     void RegisterDLL(const char* tag, ktVersionCheck check);
     /// Ends the program when a registered library does not fit.
     void CheckDlls();
+    /// In full, which argument 0 need not be. Empty when it cannot be told.
+    static KTString PathOfProgram();
     /// Loads the plug-ins beside the program and hands `data` to each. False when that folder cannot be read.
     bool LoadPlugins(void* data);
     const List<PluginInfo>& getLoadedPluginInfo() const { return loadedPlugins_; }

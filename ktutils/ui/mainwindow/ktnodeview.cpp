@@ -146,7 +146,7 @@ ktNodeViewManager::~ktNodeViewManager() {
 }
 
 std::unique_ptr<ktNodeView> ktNodeViewManager::CreateNodeViewForObject(ktProjectNode* node) {
-    const ktMetaData* type = NodeTypes().FindMetaDataByClassInfo(node->getClassInfo());
+    const ktMetaData* type = node->getNodeType();
     std::unique_ptr<ktNodeView> view = CreateObjectOf<ktNodeView>(type ? type->viewClass : nullptr);
     if (view) view->setProjectNode(node);
     return view;

@@ -82,6 +82,6 @@ KTString MakeTNViewLabel(const ktTNView& view) {
     if (!project) return name;
     if (!project->getFilename().Empty()) return name + " [" + project->getFilename() + "]";
 
-    const ktMetaData* type = NodeTypes().FindMetaDataByClassInfo(project->getClassInfo());
+    const ktMetaData* type = project->getNodeType();
     return type && !type->suffix.Empty() ? name + " [." + type->suffix + "]" : name;
 }

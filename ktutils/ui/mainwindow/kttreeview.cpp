@@ -17,10 +17,6 @@ namespace {
 
 constexpr char kFolderIcon[] = "folder";
 
-ktProjectManager* ProjectManager() {
-    return ktProjectManager::getProjectManager();
-}
-
 /// The icon, pale enough to be seen on the selection's colour.
 wxBitmap ForSelectedRow(const wxIcon& icon) {
     constexpr double kPaling = 0.75;
@@ -139,7 +135,7 @@ bool ktTreeViewManager::GroupsChildren(const ktProjectNode& node) const {
 // Building
 
 std::unique_ptr<ktTNView> ktTreeViewManager::CreateTNViewForObject(ktProjectNode* node) {
-    const ktMetaData* type = NodeTypes().FindMetaDataByClassInfo(node->getClassInfo());
+    const ktMetaData* type = node->getNodeType();
     if (auto view = CreateObjectOf<ktTNView>(type ? type->treeItemClass : nullptr)) return view;
 
     if (node != ProjectManager()) {

@@ -41,7 +41,7 @@ private:
     void OnKeyEvent(wxKeyEvent& event);
 
     wxWeakRef<wxEvtHandler> manager_;
-    bool selectionChanged_ = false;
+    bool selectionChanged_ = true;  ///< the root becomes selected without an event
 
     wxDECLARE_ABSTRACT_CLASS(ktTreeCtrl);
 };

@@ -20,10 +20,6 @@
 
 namespace {
 
-ktProjectManager* ProjectManager() {
-    return ktProjectManager::getProjectManager();
-}
-
 bool HasFile(const ktProject& project) {
     return !sFileNameOnly(project.getFilename()).Empty();
 }
@@ -31,7 +27,7 @@ bool HasFile(const ktProject& project) {
 ktSaveFileRequest SaveAsRequest(const ktProject& project) {
     KTString name = sFileNameOnly(project.getFilename());
     if (name.Empty()) {
-        const ktMetaData* type = NodeTypes().FindMetaDataByClassInfo(project.getClassInfo());
+        const ktMetaData* type = project.getNodeType();
         name = type && !type->suffix.Empty() ? project.getName() + "." + type->suffix : project.getName();
     }
     return {.title = "Save the file",

@@ -30,13 +30,17 @@ bool RunAddSubnode(const ktProjectNode* parent, TextView blockType, TextView nam
 KTString UnusedChildName(const ktProjectNode& parent, const KTString& typeName) {
     KTString name;
     do {
-        name = ktProjectManager::getProjectManager()->GenerateNewName(typeName);
+        name = ProjectManager()->GenerateNewName(typeName);
     } while (parent.FindNode(name));
     return name;
 }
 
+ktProjectManager* ProjectManager() {
+    return ktProjectManager::getProjectManager();
+}
+
 const ktMetaDataTable& NodeTypes() {
-    return ktProjectManager::getProjectManager()->getMetaDataTable();
+    return ProjectManager()->getMetaDataTable();
 }
 
 wxWindow* TopWindow() {

@@ -9,13 +9,14 @@
 #include "common/text/ktstring.h"
 
 class ktMetaDataTable;
+class ktProjectManager;
 class ktProjectNode;
 class wxEvent;
 class wxWindow;
 
 inline constexpr char kNodePropertiesCaption[] = "Project Node Properties";
 
-/// A node across a dialog: while that is open, a remote client may delete the node.
+/// A node across a question: while a message box or a file chooser is open, a remote client may delete the node.
 class WatchedNode : private ktEventListener {
 public:
     explicit WatchedNode(ktProjectNode* node);
@@ -39,6 +40,7 @@ bool RunAddSubnode(const ktProjectNode* parent, TextView blockType, TextView nam
 /// The type name and a running number, such that no child of `parent` has that name.
 KTString UnusedChildName(const ktProjectNode& parent, const KTString& typeName);
 
+ktProjectManager* ProjectManager();
 /// The project manager's registry.
 const ktMetaDataTable& NodeTypes();
 
