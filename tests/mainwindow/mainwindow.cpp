@@ -4,13 +4,11 @@
 #include <wx/menu.h>
 #include <wx/msgdlg.h>
 #include <wx/textdlg.h>
-#include <wx/toolbar.h>
 
-#include "ui/mainwindow/ktlogowindow.h"
+#include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktvariablesnode.h"
 #include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobject.h"
-#include "ui/toolkit/guihooks.h"
 #include "ui/toolkit/pictures.h"
 
 namespace {
@@ -50,53 +48,21 @@ public:
     }
 };
 
-class TestApp : public ktApp {
-public:
-    bool OnInit() override {
-        SetExitOnFrameDelete(false);
-        wxInitAllImageHandlers();
-        InitialiseKTUtils("Test", "1.0", 1, nullptr, warnfnHookGUI, ktWarnfnHookGUI, printLineHookGUI,
-                          errorDisplayHookGUI);
-        setProjectManager(std::make_unique<ktProjectManager>());
-        setTreeViewManager(std::make_unique<ktTreeViewManager>());
-        setNodeViewManager(std::make_unique<ktNodeViewManager>());
-        setMainLogoBitmap(ktGetBitmap("MAINLOGO", ktCoreDLLInstanceHandle));
-        setProjectRootName("Trelion");
-        RegisterTypes();
-        return LoadStaticResources();
-    }
-
-    void PopulateToolBar(wxToolBar* toolBar) override {
-        ktAddTool(toolBar, kIdNewProject, "prjnew", "New Project", ktCoreDLLInstanceHandle);
-        ktAddTool(toolBar, kIdOpenProject, "prjopen", "Open Project", ktCoreDLLInstanceHandle);
-        ktAddTool(toolBar, kIdSaveProject, "prjsave", "Save Project", ktCoreDLLInstanceHandle);
-        CreateRunCtrl(toolBar, 1060, {0, 2}, wxDefaultSize);
-        CreateWarnSignal(toolBar, 1061, {0, 2}, {20, 20});
-        toolBar->Realize();
-    }
-
-    wxWindow* CreateMainWindow(wxFrame* frame) override {
-        auto* window = static_cast<ktLogoWindow*>(ktApp::CreateMainWindow(frame));
-        window->SetBackgroundBitmap(ktGetBitmap("LOGO_BG1", ktCoreDLLInstanceHandle));
-        return window;
-    }
-
-private:
-    void RegisterTypes() {
-        const auto icon = [](const char* name) { return ktGetIcon(name, ktCoreDLLInstanceHandle); };
-        const ktClassInfo* top = ktProjectManager::getStaticClassInfo();
-        const ktClassInfo* design = Design::getStaticClassInfo();
-        const ktClassInfo* sheet = Sheet::getStaticClassInfo();
-        const ktClassInfo* item = ktTNView::getStaticClassInfo();
-        AddMetaDataEntry(top, nullptr, nullptr, nullptr, nullptr, {"", 1, 0}, "Projects", 0, "", icon("tree"), {});
-        AddMetaDataEntry(design, top, nullptr, nullptr, item, kDesignSig, "Design", kGroupsChildrenByType, "prj",
+void RegisterTypes(ktApp& app) {
+    const auto icon = [](const char* name) { return ktGetIcon(name, ktCoreDLLInstanceHandle); };
+    const ktClassInfo* top = ktProjectManager::getStaticClassInfo();
+    const ktClassInfo* design = Design::getStaticClassInfo();
+    const ktClassInfo* sheet = Sheet::getStaticClassInfo();
+    const ktClassInfo* item = ktTNView::getStaticClassInfo();
+    app.AddMetaDataEntry(top, nullptr, nullptr, nullptr, nullptr, {"", 1, 0}, "Projects", 0, "", icon("tree"), {});
+    app.AddMetaDataEntry(design, top, nullptr, nullptr, item, kDesignSig, "Design", kGroupsChildrenByType, "prj",
                          icon("IDI_project"), {});
-        AddMetaDataEntry(sheet, design, sheet, SheetView::getStaticClassInfo(), item, kSheetSig, "Sheet", 0, "",
+    app.AddMetaDataEntry(sheet, design, sheet, SheetView::getStaticClassInfo(), item, kSheetSig, "Sheet", 0, "",
                          icon("notes"), {});
-        AddMetaDataEntry(ktVariablesNode::getStaticClassInfo(), design, nullptr, nullptr, item,
+    app.AddMetaDataEntry(ktVariablesNode::getStaticClassInfo(), design, nullptr, nullptr, item,
                          ktVariablesNode::getTextBlockSignature(), "Variables", 0, "", icon("variables"), {});
-    }
-};
+    app.setProjectRootName("Trelion");
+}
 
 std::string OutlineBelow(const wxTreeCtrl& tree, const wxTreeItemId& parent) {
     std::string outline;
@@ -110,8 +76,6 @@ std::string OutlineBelow(const wxTreeCtrl& tree, const wxTreeItemId& parent) {
 }
 
 }  // namespace
-
-wxIMPLEMENT_APP_NO_MAIN(TestApp);
 
 KT_IMPLEMENT_CLASS(Design, ktProject)
 KT_IMPLEMENT_CLASS(Sheet, ktProjectNode)
@@ -190,7 +154,8 @@ void User::Cancels() {
 
 // MainWindow
 
-MainWindow::MainWindow() {
+MainWindow::MainWindow() : frame(static_cast<ktMainFrame*>(app.getMainFrame())) {
+    if (!NodeTypes().FindMetaDataByName("Design")) RegisterTypes(app);
     while (!app.getRecentFiles().empty()) app.EraseFromRecentList(KTString(app.getRecentFiles()[1]));
     app.EnableNewItemToolBar(true);
     tree.setViewMode(ktTreeViewModePlain);

@@ -1,6 +1,6 @@
 #pragma once
 
-// A small program on the application framework, and a user who works with it.
+// Node types for the test program, and a user who works with its main window.
 
 #include <gmock/gmock.h>
 #include <wx/modalhook.h>

@@ -18,12 +18,12 @@ protected:
         SendMouse(TreeCtrl(), wxEVT_LEFT_DCLICK, label.GetPosition() + label.GetSize() / 2);
     }
 
-    /// The tips of the tools behind the program's three, after the next idle time.
+    /// The tips of the tools behind the program's own, after the next idle time.
     std::string AddTools() {
         app.ProcessIdle();
         wxToolBar& bar = *frame->GetToolBar();
         std::string tips;
-        for (int position = 3; !bar.GetToolByPos(position)->IsStretchableSpace(); ++position) {
+        for (int position = 1; !bar.GetToolByPos(position)->IsStretchableSpace(); ++position) {
             const wxToolBarToolBase& tool = *bar.GetToolByPos(position);
             tips += tool.IsSeparator() ? "|" : " " + FromWx(tool.GetShortHelp());
         }

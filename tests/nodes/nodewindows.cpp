@@ -2,7 +2,6 @@
 
 #include "common/network/ktserver.h"
 #include "ui/nodes/ktscriptframe.h"
-#include "ui/nodes/ktscriptman.h"
 #include "ui/nodes/ktvariablesframe.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/pictures.h"
@@ -26,14 +25,12 @@ void Register(ktApp& app, const char* typeName) {
 KT_IMPLEMENT_CLASS(ScriptView, ktNodeView)
 
 NodeWindows::NodeWindows() {
-    if (!app.getScriptManager()) {
+    ktMetaDataTable& types = app.getProjectManager()->getMetaDataTable();
+    if (!types.FindMetaDataByName("Notes")) {
         Register<ktNotesNode, ktNotesNodeView>(app, "Notes");
         Register<ktScriptNode, ScriptView>(app, "Script");
-        ktMetaDataTable& types = app.getProjectManager()->getMetaDataTable();
         types.FindMetaDataByClassInfo(ktVariablesNode::getStaticClassInfo())->viewClass =
             ktVariablesNodeView::getStaticClassInfo();
-        app.setScriptManager(std::make_unique<ktScriptManager>());
-        Restart();
     }
     Do("app.addsubnode(design,P)");
     for (const std::string child : {"ktVariablesNode,v", "notesTB,n", "scriptTB,s"})
