@@ -1,10 +1,25 @@
 #include "app/editorproject.h"
 
 #include "common/errors/kterror.h"
+#include "ui/application/ktappbase.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/nodeclipboard.h"
+#include "ui/scripting/ktcommandobject.h"
 
 KT_IMPLEMENT_CLASS(vqEditorProject, ktProject)
+
+namespace {
+
+/// Behind a remote client there may be nobody to close a box.
+void ShowAndClearError() {
+    const ktCommandObject* commands = ktAppBase::getCommandObj();
+    if (commands && commands->getSourceMode() == ktCommandObject::kRemote)
+        wlprintf("%s\n", error.chars(true));
+    else
+        error.display();
+}
+
+}  // namespace
 
 bool vqEditorProject::ReadTB(TextBlock& block) {
     if (block.IsType(kOldSignature)) block.setType(kSignature.type);
@@ -36,7 +51,7 @@ bool vqEditorProject::ReadChild(TextBlock& block) {
     if (ReadAndAdd(std::move(node), block)) return true;
 
     SyntaxErr("Failed to load project node \"%s\"\n", block.getName());
-    if (ktHasFailedBeyondSyntax() && error.code != kErrorUserAbort) error.display();
+    if (ktHasFailedBeyondSyntax() && error.code != kErrorUserAbort) ShowAndClearError();
     return false;
 }
 

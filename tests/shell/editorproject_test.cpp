@@ -4,6 +4,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -71,6 +72,14 @@ end
 
     EXPECT_EQ(Run("app.subnodes[1].savetofile()"), "RETVAL:\n");
     for (const char* line : {"depth 3", "y = 2", "hello"}) EXPECT_THAT(folder.Read("p.prj"), HasSubstr(line));
+}
+
+TEST_F(EditorProject, ARemoteClientIsNotHeldUpByABox) {
+    const MessageBoxes boxes;
+    folder.Write("p.prj", "begin <vqEditorProject(1.0)> \"P\"\nbegin <notesTB(7.0)> \"Newer\"\nend\nend\n");
+    EXPECT_THAT(Run("app.openproject(" + folder.File("p.prj") + ")"), HasSubstr("ERROR:Parts of the project"));
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_THAT(lines.warnings, HasSubstr("notesTB"));
 }
 
 }  // namespace

@@ -98,7 +98,8 @@ void vzArrayW::ExportData(const char* path) {
     const std::vector<std::string> y = CoordinateTexts(y_.values, GetExportFormat());
 
     std::string text(kArraySignature);
-    text += " // signature\n" + vzNotesBlock(notes_);
+    text += " // signature\n";
+    text += vzNotesBlock(notes_);
     text += vzQuoted(title_) + "   // title\n" + vzQuoted(x_.title) + "   // x-title\n";
     text += vzQuoted(y_.title) + "   // y-title\n" + vzQuoted(zTitle_) + "   // z-title\n";
     text += ktFormat("%d %d    // nx ny\n", x_.Count(), y_.Count()).Str();
@@ -152,7 +153,8 @@ void vzArrayW::ReadValues(vzTextCursor& cursor, bool withX, bool withY) {
 void vzVectorW::ExportData(const char* path) {
     if (!CheckGrid()) return;
     std::string text(kVectorSignature);
-    text += "\t//signature\n" + vzQuoted(title_) + "\t//title\n";
+    text += "\t//signature\n";
+    text += vzQuoted(title_) + "\t//title\n";
     text += vzQuoted(x_.title) + "\t//x-title\n" + vzQuoted(y_.title) + "\t//y-title\n";
     text += vzQuoted(GetExportFormat()) + "\t//format-string\n";
     text += ktFormat("%d\t%d\t//nx and ny\n", x_.Count() - 1, y_.Count() - 1).Str();
