@@ -14,6 +14,7 @@
 #include "ui/dialogs/ddialog.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/toolkit/layouts.h"
+#include "ui/toolkit/modalloop.h"
 #include "ui/toolkit/wxtext.h"
 
 using namespace std::chrono_literals;
@@ -64,10 +65,11 @@ bool UserAgreesToStep(const char* statement) {
 
 /// The desktop's own message boxes and file choosers do not count: they hold nothing of a document.
 bool IsEditingInDialog() {
-    return std::any_of(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), [](const wxWindow* window) {
+    const auto isModal = [](const wxWindow* window) {
         const auto* dialog = dynamic_cast<const wxDialog*>(window);
-        return !window->IsThisEnabled() || (dialog && dialog->IsModal());  // a ktModalLoop disables the others
-    });
+        return dialog && dialog->IsModal();
+    };
+    return ktModalLoop::IsAnyRunning() || std::any_of(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), isModal);
 }
 
 }  // namespace
