@@ -48,19 +48,22 @@ TEST_F(MapFiles, AreWrittenAsTheyWereRead) {
     EXPECT_EQ(Exported(vector), kVectorFile);
 }
 
-TEST_F(MapFiles, TheUsualFormatsKeepCloseCoordinatesAndGaps) {
+TEST_F(MapFiles, TheDefaultFormatsLoseNothing) {
     Fill(array, SecondMode, 400, 3);
     array.SetXData(1.55f, 1.551f, "\\l");
     vzArrayW reopened;
     Import(reopened, Exported(array));
     EXPECT_EQ(reopened.XData().values, array.XData().values);
-    EXPECT_THAT(reopened.ZData().AlongX(1), Pointwise(FloatNear(1e-4f), array.ZData().AlongX(1)));
+    EXPECT_EQ(reopened.ZData().AlongX(1), array.ZData().AlongX(1));
+    array.SetExportFormat("%.2f");
+    EXPECT_THAT(Exported(array), HasSubstr("\n1.55 1.55 "));
 
     Fill(
         vector, [](double x, double) { return x > 0 ? NAN : -1.5; }, Gaussian, 3, 3);
+    const std::vector<float> v = vector.VData().AlongX(0);
     Import(vector, Exported(vector));
     EXPECT_THAT(vector.UData().AlongX(0), ElementsAre(-1.5f, -1.5f, IsNan()));
-    EXPECT_EQ(vector.VData()[1][1], 1);
+    EXPECT_EQ(vector.VData().AlongX(0), v);
 }
 
 TEST_F(MapFiles, DamageIsNamed) {

@@ -101,6 +101,19 @@ TEST_F(ArrayChart, EveryViewStandsPoorData) {
     }
 }
 
+TEST_F(ArrayChart, NumbersOnAnEdgeSeenEndOnAreThinnedOut) {
+    vzArrayW chart;
+    Fill(chart, Gaussian);
+    chart.SetYData(101, 105, "y");
+    const auto numbersOfY = [&](float turn) {
+        chart.ViewPoint3D(turn, -turn, 0);
+        chart.CmPlot(0, kvzPlotMesh, true);
+        return std::ranges::count_if(TextsOf(chart), [](const std::string& text) { return text.starts_with("10"); });
+    };
+    EXPECT_EQ(numbersOfY(0.5f), 5);
+    EXPECT_EQ(numbersOfY(0.02f), 1);
+}
+
 TEST_F(ArrayChart, SkipsSetTheSizeOfTheFacets) {
     vzArrayW chart;
     Fill(chart, Gaussian, 21, 21);

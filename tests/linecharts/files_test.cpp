@@ -49,6 +49,21 @@ TEST_F(LineChartFile, IsWrittenAndReadInItsFixedForm) {
     EXPECT_EQ(chart.ExportText(true), kFile);
 }
 
+TEST_F(LineChartFile, TheDefaultFormatLosesNothing) {
+    vzChartW written(0, 1);
+    const double x[] = {1.55000001, 1.55000002};
+    const float y[] = {0.1f, 1.5500001f};
+    const std::complex<double> z[] = {{1, 2}, {0.1 + 0.2, 1.0 / 3}};
+    written.SetXData(x, "x");
+    written.SetYData(y, "y");
+    written.SetYData(z, "z");
+    EXPECT_EQ(written.ExportText(false),
+              "1.55000001 0.1          (1            2           )\n"
+              "1.55000002 1.5500001 (0.30000000000000004 0.3333333333333333)\n");
+    Import(written.ExportText(true));
+    EXPECT_THAT(chart.XValues(1), ElementsAre(x[0], x[1]));
+}
+
 TEST_F(LineChartFile, KeepsWhatWouldConfuseItsReader) {
     vzChartW written(0, 1);
     const double x[] = {1, 2}, y[] = {NAN, -INFINITY};

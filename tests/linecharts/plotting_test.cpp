@@ -190,10 +190,12 @@ TEST_F(LinePlot, AClickNearACurveSelectsItOnTheXSetInUse) {
     EXPECT_EQ(chart->LocateDataset({on.x, on.y - 120}), 1);
     EXPECT_EQ(chart->LocateDataset({on.x, on.y - 130}), 0);
 
-    const wxImage plain = Painted(*chart);
+    const auto onScreen = [&] { return Painted(*chart, 800, 600, true); };
+    const wxImage plain = onScreen(), page = Painted(*chart);
     chart->OnLeftDown(on);
     EXPECT_EQ(chart->getDatasetIdx(), 1);
-    EXPECT_FALSE(SamePicture(Painted(*chart), plain));
+    EXPECT_FALSE(SamePicture(onScreen(), plain));
+    EXPECT_TRUE(SamePicture(Painted(*chart), page));
     chart->DoCommand(kvzCmHideDataset);
     EXPECT_EQ(chart->LocateDataset(on), 0);
 

@@ -62,6 +62,7 @@ TEST_F(ChartTools, ZoomsEveryScaleAndComesBackFromAnyDepth) {
     chart.SelectDataset(1);
     Use(Bar::kSelectZoom);
     Drag(canvas, PixelAtValue(chart, 4, 1), PixelAtValue(chart, 2, 3));
+    ClickAt(canvas, {300, 300});
     EXPECT_NEAR(chart.XAxis(1).min, 2, 0.02);
     EXPECT_NEAR(chart.XAxis(1).max, 4, 0.02);
     EXPECT_NEAR(chart.YAxis(1).max, 3, 0.02);

@@ -147,4 +147,10 @@ TEST(DropDownTool, ChoosingAnItemShowsItAndSendsItsCommand) {
     EXPECT_FALSE(tool.GetPalette());
     EXPECT_THAT(commands, ElementsAre(kZoom));
     EXPECT_EQ(bar->GetToolShortHelp(kTool), "zoom");
+
+    tool.OpenPalette();
+    wxKeyEvent escape(wxEVT_CHAR_HOOK);
+    escape.m_keyCode = WXK_ESCAPE;
+    tool.GetPalette()->FindWindow(kZoom)->ProcessWindowEvent(escape);
+    EXPECT_FALSE(tool.GetPalette());
 }

@@ -87,3 +87,10 @@ void BringToUser(wxWindow& control) {
     control.SetFocus();
     if (auto* entry = dynamic_cast<wxTextEntry*>(&control)) entry->SelectAll();
 }
+
+bool RefuseEntry(wxWindow& control, const wxString& fault) {
+    BringToUser(control);
+    wxWindow* top = wxGetTopLevelParent(&control);
+    wxMessageBox(fault, top->GetLabel(), wxOK | wxICON_WARNING, top);
+    return false;
+}

@@ -38,3 +38,6 @@ bool SelectItem(wxWindow& control, int item);
 
 /// Turns the notebooks around the control to its page and gives it the focus, with its text selected.
 void BringToUser(wxWindow& control);
+
+/// Brings the control to the user and says what is wrong with its entry. Always false, as CheckEntries then is.
+bool RefuseEntry(wxWindow& control, const wxString& fault);

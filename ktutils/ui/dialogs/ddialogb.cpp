@@ -149,11 +149,8 @@ bool DDialogB::CheckEntries() {
     if (!binding) return true;
 
     wxWindow& control = *FindChild(binding->control);
-    wxWindow* top = wxGetTopLevelParent(window_);
     Mark(*binding, control, true);
-    BringToUser(control);
-    wxMessageBox(WithFieldName(control, binding->FindFault(control)), top->GetLabel(), wxOK | wxICON_WARNING, top);
-    return false;
+    return RefuseEntry(control, WithFieldName(control, binding->FindFault(control)));
 }
 
 wxColour DDialogB::FieldColour(const DDparm& binding, const wxWindow& control) const {

@@ -71,6 +71,8 @@ wxWindow* ktDropDownTool::GetPalette() const {
 
 void ktDropDownTool::CreatePalette() {
     palette_ = new wxPopupTransientWindow(&bar_, wxPU_CONTAINS_CONTROLS);
+    palette_->Bind(wxEVT_CHAR_HOOK,
+                   [this](wxKeyEvent& key) { key.GetKeyCode() == WXK_ESCAPE ? ClosePalette() : key.Skip(); });
     auto* panel = new wxPanel(palette_, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_THEME);
     auto* grid = new wxGridSizer(columns_);
     for (const ktDropDownItem& item : items_) grid->Add(MakeButton(*panel, item));

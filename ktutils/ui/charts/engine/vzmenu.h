@@ -2,6 +2,9 @@
 
 #include <wx/menu.h>
 
+#include <initializer_list>
+#include <utility>
+
 /// The menu commands that every chart has. The canvas carries them out.
 enum vzCommandId : int {
     kvzCmPrint = 11002,
@@ -20,4 +23,8 @@ enum vzCommandId : int {
 class vzMenu : public wxMenu {
 public:
     using wxMenu::wxMenu;
+
+    /// Each item is a command and its label.
+    void AppendGroup(int id, const char* title, std::initializer_list<std::pair<int, const char*>> items);
+    void AppendAnnotations();
 };

@@ -2,6 +2,7 @@
 
 #include "ui/charts/engine/vzplotrane.h"
 
+#include <wx/app.h>
 #include <wx/dc.h>
 #include <wx/window.h>
 
@@ -37,6 +38,10 @@ vzWidgetLinks::vzWidgetLinks(const vzWidgetLinks&) : vzWidgetLinks() {}
 
 vzWidgetLinks::~vzWidgetLinks() {
     LivingWidgets().erase(this);
+}
+
+wxWindow* vzWidgetLinks::DialogParent() const {
+    return messageParent_ ? messageParent_ : wxTheApp->GetTopWindow();
 }
 
 bool vzWidgetLinks::IsAlive(const vzWidgetLinks* links) {

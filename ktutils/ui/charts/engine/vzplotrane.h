@@ -96,6 +96,8 @@ protected:
     ~vzWidgetLinks();
 
     static bool IsAlive(const vzWidgetLinks* links);
+    /// The message parent, or else the main window.
+    wxWindow* DialogParent() const;
 
     std::unique_ptr<vzMenu> popupMenu_;
     std::unique_ptr<wxMenuBar> menuBar_;

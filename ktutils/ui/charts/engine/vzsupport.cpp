@@ -5,6 +5,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
 #include "common/numbers/ktalloc.h"
+#include "common/text/utf8.h"
 #include "ui/charts/engine/vzlibrary.h"
 
 namespace {
@@ -21,10 +22,6 @@ private:
     }
 };
 
-void CopyCut(std::string_view text, char* buffer, int length) {
-    if (buffer && length > 0) buffer[text.copy(buffer, length - 1)] = '\0';
-}
-
 }  // namespace
 
 int getnl(FILE* file) {
@@ -35,9 +32,9 @@ int getnl(FILE* file) {
 
 void vzParseSignature(const char* line, char* name, char* version, int length) {
     const std::string_view text = line + std::strspn(line, " \t");
-    CopyCut(text.substr(0, text.find_first_of("()")), name, length);
+    CopyToBuffer(name, length, text.substr(0, text.find_first_of("()")));
     const std::size_t open = text.find('('), close = text.find(')', open);
-    CopyCut(close == text.npos ? "" : text.substr(open + 1, close - open - 1), version, length);
+    CopyToBuffer(version, length, close == text.npos ? "" : text.substr(open + 1, close - open - 1));
 }
 
 int vzCompareSignature(const char* read, const char* expected, const char* path) {

@@ -1,12 +1,12 @@
 #include "ui/charts/lines/chartdialogs.h"
 
 #include <wx/control.h>
-#include <wx/msgdlg.h>
 #include <wx/textctrl.h>
 
-#include "common/text/numbertext.h"
+#include "common/text/ktstring.h"
 #include "ui/charts/lines/vzchartw.h"
 #include "ui/dialogs/controls.h"
+#include "ui/dialogs/entries.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
@@ -97,13 +97,9 @@ bool AxisDialog::CheckEntries() {
     for (const char* name : {"IDC_CHEDMIN", "IDC_CHEDMAX"}) {
         wxWindow& field = *FindChild(name);
         const std::string text(Trimmed(GetEntryText(field).value_or("")));
-        const auto number = ScanDecimal(text);
-        if (text.empty() || (number && number->length == text.size() && text.size() < vzChartAxis::kLimitSize))
-            continue;
-        BringToUser(field);
-        wxMessageBox("A limit must be a number of at most 17 characters, or empty for an automatic one.", GetTitle(),
-                     wxOK | wxICON_WARNING, this);
-        return false;
+        if (!text.empty() && (!ktReadNumberEntry(ToWx(text)) || text.size() >= vzChartAxis::kLimitSize))
+            return RefuseEntry(field,
+                               "A limit must be a number of at most 17 characters, or empty for an automatic one.");
     }
     return DDialog::CheckEntries();
 }

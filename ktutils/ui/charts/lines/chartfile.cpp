@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "common/text/ktstring.h"
+#include "common/text/numbertext.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/lines/vzchartw.h"
 #include "ui/charts/windows/chartfiles.h"
@@ -13,7 +14,6 @@
 namespace {
 
 constexpr std::string_view kSignature = "VZCHART";
-constexpr int kSeparatorDashes = 58;
 
 /// In the order of the columns.
 enum class SetKind { kX, kReal, kComplex };
@@ -138,9 +138,8 @@ std::string vzChartW::ExportText(bool wholeChart) const {
 
     std::string text;
     if (wholeChart) {
-        const std::string separator = "//" + std::string(kSeparatorDashes, '-') + '\n';
         text = ktFormat("VZCHART // signature\n%s // title\n%d // npoints\n", vzQuoted(title_).c_str(), points).Str();
-        text += vzNotesBlock(notes_) + separator;
+        text += vzNotesBlock(notes_) + kvzSeparatorLine;
         for (const DataSet& set : xSets_) text += AxisLine(SetKind::kX, set.title, *set.axis);
         for (const int k : columns) {
             // Data sets are numbered by their columns when they are read back.
@@ -149,18 +148,22 @@ std::string vzChartW::ExportText(bool wholeChart) const {
             if (match != columns.end()) axis.matchScale = static_cast<int>(match - columns.begin()) + 1;
             text += AxisLine(IsComplex(k) ? SetKind::kComplex : SetKind::kReal, ySets_[k - 1].title, axis);
         }
-        text += separator;
+        text += kvzSeparatorLine;
     }
 
-    const std::string realCell = exportFormat_ + ' ', complexCell = '(' + exportFormat_ + ' ' + exportFormat_ + ')';
+    const char* format = exportFormat_.c_str();
+    const bool lossless = exportFormat_ == kDefaultExportFormat;
+    const auto number = [&](auto value) {
+        return (lossless ? LosslessText(value, format) : ktFormat(format, value)).Str();
+    };
+    const auto cell = [&](const DataSet& set, int i) {
+        if (set.isComplex)
+            return '(' + number(set.complexValues[i].real()) + ' ' + number(set.complexValues[i].imag()) + ')';
+        return (set.givenAsFloats ? number(static_cast<float>(set.values[i])) : number(set.values[i])) + ' ';
+    };
     for (int i = 0; i < points; ++i) {
-        for (const DataSet& set : xSets_) text += ktFormat(realCell.c_str(), set.values[i]).View();
-        for (const int k : columns) {
-            const DataSet& set = ySets_[k - 1];
-            text += set.isComplex
-                        ? ktFormat(complexCell.c_str(), set.complexValues[i].real(), set.complexValues[i].imag()).View()
-                        : ktFormat(realCell.c_str(), set.values[i]).View();
-        }
+        for (const DataSet& set : xSets_) text += cell(set, i);
+        for (const int k : columns) text += cell(ySets_[k - 1], i);
         text += '\n';
     }
     return text;

@@ -82,7 +82,9 @@ bool ZoomUITool::OnPress(const PointT<int>& at, bool shift) {
 }
 
 void ZoomUITool::OnRelease() {
-    if (chart_.getDatasetIdx() != 0) chart_.ZoomIn(anchor_, corner_);
+    // A mere click would give limits that are equal, which the axes widen far beyond the data.
+    const bool hasArea = anchor_.x != corner_.x && anchor_.y != corner_.y;
+    if (hasArea && chart_.getDatasetIdx() != 0) chart_.ZoomIn(anchor_, corner_);
 }
 
 void ZoomUITool::DrawOverlay(wxDC* dc) {

@@ -32,9 +32,7 @@ static_assert(sizeof(StoredAxis) == 184);
 
 template <std::size_t Size>
 void Store(char (&field)[Size], std::string_view text) {
-    const std::string fitting(Utf8Prefix(text, Size - 1));
-    std::ranges::fill(field, '\0');
-    fitting.copy(field, Size - 1);
+    CopyToBuffer(field, Size, text);
 }
 
 template <std::size_t Size>

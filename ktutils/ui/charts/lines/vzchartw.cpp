@@ -2,9 +2,6 @@
 
 #include "ui/charts/lines/vzchartw.h"
 
-#include <wx/app.h>
-#include <wx/menu.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -20,7 +17,6 @@
 
 namespace {
 
-constexpr char kDefaultExportFormat[] = "%-12.6g";
 constexpr int kHandleCount = 30;
 constexpr int kHandleRadius = 35;
 /// Of the distance in units at which a click still hits a curve.
@@ -57,7 +53,7 @@ std::vector<Number> vzChartW::CopyRange(const auto* values) const {
 }
 
 void vzChartW::SetXData(const float* values, const char* title, int registered) {
-    AddSet(kvzX, title, registered, CopyRange<double>(values));
+    if (DataSet* set = AddSet(kvzX, title, registered, CopyRange<double>(values))) set->givenAsFloats = true;
 }
 
 void vzChartW::SetXData(const double* values, const char* title, int registered) {
@@ -65,7 +61,7 @@ void vzChartW::SetXData(const double* values, const char* title, int registered)
 }
 
 void vzChartW::SetYData(const float* values, const char* title, int registered) {
-    AddSet(kvzY, title, registered, CopyRange<double>(values));
+    if (DataSet* set = AddSet(kvzY, title, registered, CopyRange<double>(values))) set->givenAsFloats = true;
 }
 
 void vzChartW::SetYData(const double* values, const char* title, int registered) {
@@ -161,7 +157,8 @@ void vzChartW::Redraw() {
 
 void vzChartW::DoPaint(wxDC* dc) {
     vzPlotraneW::DoPaint(dc);
-    DrawSelHandles(dc);
+    // On a page or in an image the handles would pass for measured points.
+    if (DrawingState().onScreen) DrawSelHandles(dc);
 }
 
 PointT<double> vzChartW::ToChartUserPt(PointT<int> p, int k) const {
@@ -294,33 +291,19 @@ vzCanvas* vzChartW::ChartCanvas() const {
     return dynamic_cast<vzCanvas*>(getCanvas());
 }
 
-wxWindow* vzChartW::DialogParent() const {
-    return GetMessageParent() ? GetMessageParent() : wxTheApp->GetTopWindow();
-}
-
 void vzChartW::CreateMenus() {
     if (popupMenu_) return;
     menuBar_ = ktCreateMenuBar("VZChartMenuBar");
     popupMenu_ = std::make_unique<vzMenu>("2D Chart");
-
-    const auto addSubMenu = [&](int id, const char* title, std::initializer_list<std::pair<int, const char*>> items) {
-        auto* menu = new wxMenu;
-        for (const auto& [command, text] : items) menu->Append(command, text);
-        popupMenu_->Append(id, title, menu);
-    };
-    addSubMenu(1, "&Anotations",
-               {{kvzCmAddText, "Add &text"},
-                {kvzCmAddLine, "Add &line"},
-                {kvzCmAddArrow, "Add &arrow"},
-                {kvzCmDrawOptions, "Draw &Options"},
-                {kvzCmUndo, "&Undo"}});
-    addSubMenu(2, "&Options",
-               {{kvzCmEditChart, "&Chart..."}, {kvzCmEditDataset, "&Dataset..."}, {kvzCmHideDataset, "&Hide dataset"}});
-    addSubMenu(3, "&Export",
-               {{kvzCmChartToFile, "&Chart to file"},
-                {kvzCmChartToClipboard, "C&hart to clipboard"},
-                {kvzCmDataToClipboard, "&Data to clipboard"},
-                {kvzCmExportImage, "&Image"}});
+    popupMenu_->AppendAnnotations();
+    popupMenu_->AppendGroup(
+        2, "&Options",
+        {{kvzCmEditChart, "&Chart..."}, {kvzCmEditDataset, "&Dataset..."}, {kvzCmHideDataset, "&Hide dataset"}});
+    popupMenu_->AppendGroup(3, "&Export",
+                            {{kvzCmChartToFile, "&Chart to file"},
+                             {kvzCmChartToClipboard, "C&hart to clipboard"},
+                             {kvzCmDataToClipboard, "&Data to clipboard"},
+                             {kvzCmExportImage, "&Image"}});
     popupMenu_->AppendCheckItem(kvzCmMaximise, "&Maximise");
 }
 

@@ -81,7 +81,8 @@ public:
     const char* GetGraphTitle() const { return title_.c_str(); }
     void SetNotes(std::string notes) { notes_ = std::move(notes); }
     const std::string& GetNotes() const { return notes_; }
-    /// A format that is not one floating-point conversion gives the default.
+    /// A format that is not one floating-point conversion gives the default. Only the default is widened where a
+    /// number needs more digits to read back equal.
     void SetExportFormat(const char* format);
     const char* GetExportFormat() const { return exportFormat_.c_str(); }
     /// The x data set that the curves are drawn against.
@@ -157,6 +158,7 @@ protected:
 
 private:
     friend class vzChartPlotter;
+    static constexpr char kDefaultExportFormat[] = "%-12.6g";
 
     /// An axis as it was drawn.
     struct DrawnScale {
@@ -176,6 +178,7 @@ private:
         std::string title;
         vzChartAxis* axis = nullptr;
         std::vector<double> values;
+        bool givenAsFloats = false;
         bool isComplex = false;
         std::vector<std::complex<double>> complexValues;
         DrawnScale drawn;
@@ -195,7 +198,6 @@ private:
     /// Calls visit(from, to), in units and from left to right, for each piece of the curve.
     void ForEachSegment(int k, auto visit) const;
     vzCanvas* ChartCanvas() const;
-    wxWindow* DialogParent() const;
     template <class Tool>
     void UseTool();
     void UpdateReadout();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "ui/charts/maps/projection.h"
 
@@ -99,15 +100,20 @@ private:
             DrawLine(w_, With(at, along, start_[along]), With(at, along, end_[along]));
         if (!Has(kvzAxisNoTicks)) DrawLine(w_, Outwards(at, TickLength() / (tick.major ? 1 : 2)), at);
         widestNumber_ = std::max(widestNumber_, vzTextWidth(tick.number, w_.DrawingState().text));
-        WriteNumber(at, tick.number);
+        if (!tick.number.empty()) WriteNumber(at, tick.number);
     }
 
-    /// Upright, on the outer side of a point of the axis.
+    /// Upright, on the outer side of a point of the axis. Left out where it would run into the one before.
     void WriteNumber(const vzPoint3D& at, const std::string& text) {
         if (Has(kvzAxisNoNumbers)) return;
         const vzProjection projection(w_);
         const PointT<int> from = projection.OnWidget(at);
         const PointT<int> to = projection.OnWidget(Outwards(at, TickLength() + w_.TextGap()));
+        if (lastNumber_ && std::abs(to.x - lastNumber_->x) < widestNumber_ + w_.TextGap() &&
+            std::abs(to.y - lastNumber_->y) < w_.TextHeight())
+            return;
+        lastNumber_ = to;
+
         if (std::abs(to.x - from.x) > std::abs(to.y - from.y))
             w_.TextAlign(to.x < from.x ? kvzAlignRight : kvzAlignLeft, kvzAlignMiddle);
         else
@@ -135,6 +141,7 @@ private:
     const vzAxisParams& params_;
     vzPoint3D start_, end_, base_;
     int widestNumber_ = 0;
+    std::optional<PointT<int>> lastNumber_;
 };
 
 }  // namespace

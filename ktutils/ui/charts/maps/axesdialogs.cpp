@@ -1,7 +1,6 @@
 // The dialogs of the axes, of the 3D viewpoint and of a cross-section.
 
 #include <wx/dcclient.h>
-#include <wx/msgdlg.h>
 
 #include <algorithm>
 
@@ -13,15 +12,10 @@
 #include "ui/charts/maps/vzvectorw.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddialog.h"
+#include "ui/dialogs/entries.h"
+#include "ui/toolkit/wxtext.h"
 
 namespace {
-
-bool Refuse(wxWindow& control, const char* message) {
-    BringToUser(control);
-    wxTopLevelWindow& dialog = DDTrapClass<wxTopLevelWindow>(*wxGetTopLevelParent(&control));
-    wxMessageBox(message, dialog.GetTitle(), wxOK | wxICON_WARNING, &dialog);
-    return false;
-}
 
 template <std::size_t Size>
 void Store(char (&field)[Size], std::string_view text) {
@@ -55,12 +49,9 @@ public:
     bool CheckEntries() override {
         for (wxWindow* field : limits_) {
             const std::string text = GetEntryText(*field).value_or("");
-            const std::size_t first = text.find_first_not_of(' ');
-            if (first == text.npos) continue;
-            const auto number = ScanDecimal(std::string_view(text).substr(first));
-            if (!number || first + number->length <= text.find_last_not_of(' ') ||
-                !std::isfinite(vzNarrow(number->value)))
-                return Refuse(*field, "A limit must be a number, or empty to take it from the data.");
+            if (Trimmed(text).empty()) continue;
+            if (const auto number = ktReadNumberEntry(ToWx(text)); !number || !std::isfinite(vzNarrow(*number)))
+                return RefuseEntry(*field, "A limit must be a number, or empty to take it from the data.");
         }
         return DDialog::CheckEntries();
     }
@@ -102,7 +93,8 @@ public:
             wxWindow& field = *FindChild(name);
             const double side = vzLimitValue(GetEntryText(field).value_or("")).value_or(0);
             if (!(side > 0 && side <= kLargestSide))
-                return Refuse(field, "A side of the box must be above 0 and at most 10; 1 is the width of the chart.");
+                return RefuseEntry(field,
+                                   "A side of the box must be above 0 and at most 10; 1 is the width of the chart.");
         }
         return true;
     }

@@ -14,6 +14,8 @@ namespace {
 
 constexpr std::string_view kArraySignature = "VZCHART2D(1.0)";
 constexpr std::string_view kVectorSignature = "VZVECTORCHART(1.0)";
+/// Stands in for a format in a file that cannot be used; it too counts as a default.
+constexpr std::string_view kFallbackPairFormat = "(%-11.5g,%-11.5g)";
 constexpr char kCorrupt[] = "corrupt chart file?";
 
 /// The text of the file, when it begins with the signature; else the failure is reported.
@@ -80,22 +82,21 @@ bool ReadComponent(std::string_view& text, float& value) {
     return false;
 }
 
-/// In the export format, unless that would give two grid lines the same coordinate.
-std::vector<std::string> CoordinateTexts(const std::vector<float>& values, const char* format) {
-    std::vector<std::string> texts;
-    for (const float value : values) texts.push_back(ktFormat(format, value).Str());
-    if (std::ranges::adjacent_find(texts) != texts.end())
-        std::ranges::transform(values, texts.begin(), [&](float value) { return LosslessText(value, format).Str(); });
-    return texts;
+/// For the default formats, which are one conversion twice, with a comma between and a bracket at each end.
+std::string LosslessPair(std::string_view format, float u, float v) {
+    const std::string conversion(format.substr(1, format.find(',') - 1));
+    return format.front() + LosslessText(u, conversion.c_str()).Str() + ',' +
+           LosslessText(v, conversion.c_str()).Str() + format.back();
 }
 
 }  // namespace
 
 void vzArrayW::ExportData(const char* path) {
     if (!HasData()) return ReportError("Code error - vzArrayW has no data");
-    const std::string separator = "//" + std::string(58, '-') + '\n';
-    const std::vector<std::string> x = CoordinateTexts(x_.values, GetExportFormat());
-    const std::vector<std::string> y = CoordinateTexts(y_.values, GetExportFormat());
+    const bool withX = !x_.values.empty(), withY = !y_.values.empty(), lossless = HasDefaultFormat();
+    const auto cell = [&](float value) {
+        return (lossless ? LosslessText(value, GetExportFormat()) : ktFormat(GetExportFormat(), value)).Str() + ' ';
+    };
 
     std::string text(kArraySignature);
     text += " // signature\n";
@@ -103,15 +104,15 @@ void vzArrayW::ExportData(const char* path) {
     text += vzQuoted(title_) + "   // title\n" + vzQuoted(x_.title) + "   // x-title\n";
     text += vzQuoted(y_.title) + "   // y-title\n" + vzQuoted(zTitle_) + "   // z-title\n";
     text += ktFormat("%d %d    // nx ny\n", x_.Count(), y_.Count()).Str();
-    text += ktFormat("%d %d    // x-data? y-data?\n", !x.empty(), !y.empty()).Str() + separator;
-    for (const std::string& value : x) text += value + ' ';
-    if (!x.empty()) text += '\n' + separator;
+    text += ktFormat("%d %d    // x-data? y-data?\n", withX, withY).Str() + kvzSeparatorLine;
+    for (const float value : x_.values) text += cell(value);
+    if (withX) (text += '\n') += kvzSeparatorLine;
     for (int j = 0; j < y_.Count(); ++j) {
-        if (!y.empty()) text += y[j] + ' ';
-        for (int i = 0; i < x_.Count(); ++i) text.append(ktFormat(GetExportFormat(), z_[i][j]).Str()) += ' ';
+        if (withY) text += cell(y_.values[j]);
+        for (int i = 0; i < x_.Count(); ++i) text += cell(z_[i][j]);
         text += '\n';
     }
-    vzWriteChartFile(path, text += separator, GetMessageParent());
+    vzWriteChartFile(path, text += kvzSeparatorLine, GetMessageParent());
 }
 
 void vzArrayW::ImportFile(const char* path) {
@@ -152,18 +153,24 @@ void vzArrayW::ReadValues(vzTextCursor& cursor, bool withX, bool withY) {
 
 void vzVectorW::ExportData(const char* path) {
     if (!CheckGrid()) return;
+    const char* format = GetExportFormat();
+    const bool lossless = HasDefaultFormat() || format == kFallbackPairFormat;
+    const auto cell = [&](float u, float v) {
+        return (lossless ? LosslessPair(format, u, v) : ktFormat(format, u, v).Str()) + '\t';
+    };
+
     std::string text(kVectorSignature);
     text += "\t//signature\n";
     text += vzQuoted(title_) + "\t//title\n";
     text += vzQuoted(x_.title) + "\t//x-title\n" + vzQuoted(y_.title) + "\t//y-title\n";
-    text += vzQuoted(GetExportFormat()) + "\t//format-string\n";
+    text += vzQuoted(format) + "\t//format-string\n";
     text += ktFormat("%d\t%d\t//nx and ny\n", x_.Count() - 1, y_.Count() - 1).Str();
     for (const vzGridAxis* axis : {&x_, &y_}) {
         for (const float value : axis->values) text.append(LosslessText(value, "%f").Str()) += '\t';
         text += '\n';
     }
     for (int j = 0; j < y_.Count(); ++j) {
-        for (int i = 0; i < x_.Count(); ++i) text.append(ktFormat(GetExportFormat(), u_[i][j], v_[i][j]).Str()) += '\t';
+        for (int i = 0; i < x_.Count(); ++i) text += cell(u_[i][j], v_[i][j]);
         text += '\n';
     }
     vzWriteChartFile(path, text, GetMessageParent());
@@ -179,7 +186,7 @@ void vzVectorW::ImportFile(const char* path) {
     cursor.Line();
     for (std::string* title : {&title_, &x_.title, &y_.title}) *title = ReadTitle(cursor);
     const std::string format = ReadTitle(cursor);
-    SetExportFormat(vzIsExportFormat(format, 2) ? format.c_str() : "(%-11.5g,%-11.5g)");
+    SetExportFormat(vzIsExportFormat(format, 2) ? format.c_str() : kFallbackPairFormat.data());
     if (ReadField(cursor)) return;
     Unalloc();
     ReportError(kCorrupt);

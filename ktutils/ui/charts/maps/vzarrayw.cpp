@@ -214,11 +214,8 @@ void vzArrayW::CreateMenus() {
     if (popupMenu_) return;
 
     popupMenu_ = std::make_unique<vzMenu>("3D Chart");
-    AppendAnnotationMenu();
-    auto* options = new wxMenu;
-    options->Append(kvzCmEditViewpoint, "3D &Viewpoint");
-    options->Append(kvzCmEditAxes, "&Axes");
-    popupMenu_->Append(kOptionsId, "&Options", options);
+    popupMenu_->AppendAnnotations();
+    popupMenu_->AppendGroup(kOptionsId, "&Options", {{kvzCmEditViewpoint, "3D &Viewpoint"}, {kvzCmEditAxes, "&Axes"}});
     popupMenu_->Append(kvzCmPlotSection, "Plot Cross Section");
     popupMenu_->Append(kvzCmDisplayOptions, "&Display Options");
     AppendExportMenu("&Chart to file", "&Image to file");

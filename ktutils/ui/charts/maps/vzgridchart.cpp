@@ -1,13 +1,10 @@
 #include "ui/charts/maps/vzgridchart.h"
 
-#include <wx/app.h>
-
 #include "common/text/ktstring.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/engine/vzmenu.h"
 #include "ui/charts/maps/maplegend.h"
 #include "ui/charts/windows/chartfiles.h"
-#include "ui/toolkit/wxtext.h"
 
 vzLibraryUser::vzLibraryUser() {
     if (!vzIsInitialised()) vzInitialise(nullptr, nullptr);
@@ -82,10 +79,6 @@ void vzGridChart::RemarkOnGaps(std::size_t notFinite, bool inTopColour) {
                                  .Str());
 }
 
-wxWindow* vzGridChart::DialogParent() const {
-    return GetMessageParent() ? GetMessageParent() : wxTheApp->GetTopWindow();
-}
-
 void vzGridChart::SetExportFormat(const char* format) {
     exportFormat_ = format && vzIsExportFormat(format, gridKind_.numbersInFormat) ? format : gridKind_.defaultFormat;
 }
@@ -97,21 +90,7 @@ void vzGridChart::CmExportData() {
     vzClearErrorFlag();
 }
 
-void vzGridChart::AppendAnnotationMenu() {
-    constexpr int kId = 1;
-    auto* menu = new wxMenu;
-    menu->Append(kvzCmAddText, "Add &text");
-    menu->Append(kvzCmAddLine, "Add &line");
-    menu->Append(kvzCmAddArrow, "Add &arrow");
-    menu->Append(kvzCmDrawOptions, "Draw &Options");
-    menu->Append(kvzCmUndo, "&Undo");
-    popupMenu_->Append(kId, "&Anotations", menu);
-}
-
 void vzGridChart::AppendExportMenu(const char* dataLabel, const char* imageLabel) {
     constexpr int kId = 4;
-    auto* menu = new wxMenu;
-    menu->Append(kvzCmExportData, ToWx(dataLabel));
-    menu->Append(kvzCmExportImage, ToWx(imageLabel));
-    popupMenu_->Append(kId, "&Export", menu);
+    popupMenu_->AppendGroup(kId, "&Export", {{kvzCmExportData, dataLabel}, {kvzCmExportImage, imageLabel}});
 }

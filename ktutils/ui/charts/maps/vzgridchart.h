@@ -43,7 +43,8 @@ public:
     void SetGraphTitle(const char* title) { title_ = title ? title : ""; }
     const char* GetGraphTitle() const { return title_.c_str(); }
 
-    /// A format that does not convert the right number of reals gives the default.
+    /// A format that does not convert the right number of reals gives the default. Only the default is widened where
+    /// a number needs more digits to read back equal.
     void SetExportFormat(const char* format);
     const char* GetExportFormat() const { return exportFormat_.c_str(); }
     /// Replaces the file whole or not at all.
@@ -72,6 +73,7 @@ protected:
     explicit vzGridChart(const Kind& kind) : gridKind_(kind), exportFormat_(kind.defaultFormat) {}
 
     virtual void OnCoordinatesSet(int /*axis*/) {}
+    bool HasDefaultFormat() const { return exportFormat_ == gridKind_.defaultFormat; }
     /// Forgets the coordinates, index ranges and texts.
     void ClearGrid();
     /// Reports each of the coordinates and the data that is missing.
@@ -79,9 +81,7 @@ protected:
     bool HasCells() const { return x_.Count() > 1 && y_.Count() > 1; }
     /// Says in the open graph why it shows less than the grid, if it does.
     void RemarkOnGaps(std::size_t notFinite, bool inTopColour);
-    wxWindow* DialogParent() const;
 
-    void AppendAnnotationMenu();
     void AppendExportMenu(const char* dataLabel, const char* imageLabel);
 
     vzGridAxis x_, y_;

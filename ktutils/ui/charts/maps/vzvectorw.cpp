@@ -155,7 +155,7 @@ void vzVectorW::CreateMenus() {
     if (popupMenu_) return;
 
     popupMenu_ = std::make_unique<vzMenu>("Vector Plot");
-    AppendAnnotationMenu();
+    popupMenu_->AppendAnnotations();
     popupMenu_->Append(kvzCmEditAxes, "&Axes");
     popupMenu_->Append(kvzCmHorizontalComponent, "Plot Horizontal Component");
     popupMenu_->Append(kvzCmVerticalComponent, "Plot Vertical Component");

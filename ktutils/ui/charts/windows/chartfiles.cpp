@@ -1,7 +1,5 @@
 #include "ui/charts/windows/chartfiles.h"
 
-#include <wx/msgdlg.h>
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -9,7 +7,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/replacefile.h"
 #include "common/text/ascii.h"
-#include "common/text/numbertext.h"
+#include "common/text/taketext.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddialog.h"
@@ -31,9 +29,7 @@ bool BeginsWith(std::string_view text, std::string_view start) {
 
 /// Takes the leading characters that are among the given ones away; returns how many.
 std::size_t TakeAll(std::string_view& text, std::string_view characters) {
-    const std::size_t count = std::min(text.find_first_not_of(characters), text.size());
-    text.remove_prefix(count);
-    return count;
+    return TakeWhile(text, [&](char c) { return characters.find(c) != characters.npos; }).size();
 }
 
 bool TakeOne(std::string_view& text, std::string_view characters) {
@@ -71,12 +67,8 @@ public:
         wxWindow& field = *FindChild("IDC_FORMAT");
         const std::string format = GetEntryText(field).value_or("");
         if (vzIsExportFormat(format, numbers_) && std::ssize(format) <= kLongestFormat * numbers_) return true;
-
-        BringToUser(field);
-        wxMessageBox(numbers_ == 1 ? "The format must convert one real number, as %-12.6g does."
-                                   : "The format must convert two real numbers, as %g %g does.",
-                     GetTitle(), wxOK | wxICON_WARNING, this);
-        return false;
+        return RefuseEntry(field, numbers_ == 1 ? "The format must convert one real number, as %-12.6g does."
+                                                : "The format must convert two real numbers, as %g %g does.");
     }
 
 private:
@@ -145,25 +137,18 @@ std::string vzNotesBlock(std::string_view notes) {
 }
 
 std::string_view vzTextCursor::Line() {
-    const std::string_view line = rest_.substr(0, rest_.find('\n'));
-    rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
-    return line;
+    return TakeUpTo(rest_, '\n');
 }
 
 std::string_view vzTextCursor::Word() {
-    Skip(kWhiteSpace);
-    const std::string_view word(rest_.begin(), std::ranges::find_if(rest_, IsAsciiSpace));
-    rest_.remove_prefix(word.size());
-    return word;
+    return TakeWord(rest_);
 }
 
 std::optional<std::string_view> vzTextCursor::Quoted() {
     const std::size_t opening = rest_.find('"');
     if (opening == rest_.npos) return std::nullopt;
     rest_.remove_prefix(opening + 1);
-    const std::string_view inside = rest_.substr(0, rest_.find('"'));
-    rest_.remove_prefix(std::min(inside.size() + 1, rest_.size()));
-    return inside;
+    return TakeUpTo(rest_, '"');
 }
 
 std::optional<double> vzTextCursor::Number() {

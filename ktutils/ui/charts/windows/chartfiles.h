@@ -8,6 +8,9 @@
 
 class wxWindow;
 
+/// The comment line between the sections of a file.
+inline constexpr char kvzSeparatorLine[] = "//----------------------------------------------------------\n";
+
 /// Whether the text is safe as the printf format of exactly so many doubles.
 bool vzIsExportFormat(std::string_view format, int numbers = 1);
 /// The dialog "Export Data". False when it was cancelled; else `format` passes vzIsExportFormat.

@@ -81,7 +81,6 @@ int vzInputBox(wxWindow* parent, const char* caption, const char* message, char*
     dialog.SetMaxLength(size - 1);
     if (dialog.ShowModal() != wxID_OK || dialog.GetValue().empty()) return 0;
 
-    const std::string answer = FromWx(dialog.GetValue());
-    text[Utf8Prefix(answer, size - 1).copy(text, size - 1)] = '\0';
+    CopyToBuffer(text, size, FromWx(dialog.GetValue()));
     return 1;
 }

@@ -203,8 +203,8 @@ void vzCanvas::PaintWidgets(wxDC& dc, const RectT<int>& target, bool mono, bool 
     const vzMappingKeeper keeper(dc);
     for (vzPlotraneW* widget : VisibleWidgets()) {
         widget->SetMonochrome(mono);
-        widget->DrawingState().onScreen = onScreen;
         widget->SetupDC(&dc, target, widget->widgCon.Fraction());
+        widget->DrawingState().onScreen = onScreen;
         widget->DoPaint(&dc);
         widget->SetMonochrome(false);
     }
@@ -257,7 +257,6 @@ wxBitmap& vzCanvas::GetPicture() {
             const auto& [widget, place, mark] = (*painted_)[i];
             if (mark == now[i].mark) continue;
             wxMemoryDC dc(picture_);
-            widget->DrawingState().onScreen = true;
             widget->SetupDC(&dc, layout, place);
             widget->PaintSince(&dc, mark);
         }

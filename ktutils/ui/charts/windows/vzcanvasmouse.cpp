@@ -5,6 +5,7 @@
 #include <array>
 #include <tuple>
 
+#include "common/text/utf8.h"
 #include "ui/charts/engine/vzmenu.h"
 #include "ui/charts/windows/vzcanvas.h"
 #include "ui/charts/windows/vzframe.h"
@@ -191,7 +192,7 @@ void vzCanvas::CmVZAddArrow() {
 void vzCanvas::CmVZAddText() {
     if (!GetCurWidget()) return;
     std::array<char, kLongestAnnotation + 1> text{};
-    annotationText_.copy(text.data(), kLongestAnnotation);
+    CopyToBuffer(text.data(), text.size(), annotationText_);
     if (!vzInputBox(GetParent(), "Plotrane", "\n\n\nEnter your text", text.data(), text.size())) return;
     annotationText_ = text.data();
     BeginAnnotation({vzAnnotation::Kind::kText, annotationText_});
