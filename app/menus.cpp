@@ -7,7 +7,7 @@
 
 #include "app/optionsdialog.h"
 #include "app/vqapp.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/maps/vzloadchart.h"
 #include "ui/projects/ktprojman.h"

@@ -1,30 +1,10 @@
-// What the program is made of, as far as the framework must be told.
-
-#include <vector>
+#include "app/registrations.h"
 
 #include "app/editorproject.h"
-#include "app/vqapp.h"
 #include "common/materials/materb.h"
-#include "ui/projects/ktnodetypes.h"
-#include "ui/toolkit/pictures.h"
+#include "common/materials/materbase.h"
 
-namespace {
-
-/// Classes are given by name, so that a line can name one that this build does not have.
-struct NodeType {
-    const char* className;
-    const char* typeName;
-    TBlockSig signature;
-    std::vector<TBlockSig> aliases{};
-    const char* suffix = "";
-    std::vector<const char*> parents{};
-    const char* viewClass = "";
-    const char* treeItemClass = "ktTNView";
-    const char* icon;
-    ktModuleHandle iconModule = ktCoreDLLInstanceHandle;
-};
-
-/// The order is that of the menus and tools which add nodes: a new type goes to the end.
+// A new type goes to the end.
 std::vector<NodeType> NodeTypes() {
     return {
         // Without a block type no file can create a second manager; without a tree item class it is the tree's root.
@@ -32,58 +12,106 @@ std::vector<NodeType> NodeTypes() {
          .typeName = "Projects",
          .signature = {"", 1, 0},
          .treeItemClass = "",
-         .icon = "tree"},
+         .icon = "tree",
+         .isCoreIcon = true},
         {.className = "vqEditorProject",
          .typeName = "Project",
          .signature = vqEditorProject::kSignature,
          .aliases = {vqEditorProject::kOldSignature},
          .suffix = "prj",
          .parents = {"ktProjectManager"},
-         .icon = "IDI_project"},
+         .icon = "IDI_project",
+         .isCoreIcon = true},
         {.className = "ktVariablesNode",
          .typeName = "Variables",
          .signature = {"ktVariablesNode", 1, 0},
          .parents = {"vqEditorProject"},
          .viewClass = "ktVariablesNodeView",
-         .icon = "variables"},
+         .icon = "variables",
+         .isCoreIcon = true},
         {.className = "ktNotesNode",
          .typeName = "Notes",
          .signature = {"notesTB", 1, 0},
          .parents = {"vqEditorProject", "VqBB"},
          .viewClass = "ktNotesNodeView",
-         .icon = "notes"},
+         .icon = "notes",
+         .isCoreIcon = true},
         {.className = "ktScriptNode",
          .typeName = "Script",
          .signature = {"scriptTB", 1, 0},
          .parents = {"vqEditorProject"},
          .viewClass = "VqScriptNodeView",
-         .icon = "script"},
+         .icon = "script",
+         .isCoreIcon = true},
+        {.className = "wgSlabWGNode",
+         .typeName = "Slab Waveguide",
+         .signature = {"slabwgNode", 1, 1},
+         .parents = {"vqEditorProject"},
+         .viewClass = "wgNodeFrameView",
+         .icon = "IDI_slabwg"},
+        {.className = "RWGuideNode",
+         .typeName = "Rectangular Waveguide",
+         .signature = {"rwguideNode", 1, 0},
+         .aliases = {{"rwg_wguide", 1, 1}},
+         .parents = {"vqEditorProject", "VqBBDeviceNode"},
+         .viewClass = "wgNodeFrameView",
+         .icon = "IDI_rwguide"},
+        {.className = "FWGuideNode",
+         .typeName = "Fibre Waveguide",
+         .signature = {"fwguideNode", 1, 0},
+         .parents = {"vqEditorProject", "VqBBDeviceNode"},
+         .viewClass = "wgNodeFrameView",
+         .icon = "IDI_fwguide"},
+        {.className = "MWGuideNode",
+         .typeName = "General Waveguide",
+         .signature = {"mwguideNode", 1, 0},
+         .parents = {"vqEditorProject"},
+         .viewClass = "wgNodeFrameView",
+         .icon = "IDI_mwguide"},
+        {.className = "GratingDefNode",
+         .typeName = "Grating Set",
+         .signature = {"clgratingnode", 1, 0},
+         .parents = {"vqEditorProject", "VqBBDeviceNode"},
+         .viewClass = "GratingDefNodeView",
+         .icon = "IDB_gratingdef"},
+        {.className = "VqDeviceNode",
+         .typeName = "Trelion Circuit",
+         .signature = {"VqDevice", 1, 10},
+         .parents = {"vqEditorProject"},
+         .viewClass = "VqDeviceNodeView",
+         .icon = "IDI_circuit"},
+        {.className = "VqBBLibProject",
+         .typeName = "BB Library Project",
+         .signature = {"VqBBLibProject", 1, 1},
+         .suffix = "bbl",
+         .parents = {"ktProjectManager"},
+         .viewClass = "VqBBLibProjView",
+         .icon = "IDI_bblibrary"},
+        {.className = "VqBB",
+         .typeName = "Trelion Building Block",
+         .signature = {"VqBB", 1, 1},
+         .parents = {"VqBBLibProject"},
+         .viewClass = "VqBBView",
+         .icon = "IDI_bb"},
+        {.className = "VqBBDeviceNode",
+         .typeName = "Trelion BB Circuit",
+         .signature = {"VqBBDevice", 1, 0},
+         .parents = {"VqBB"},
+         .viewClass = "VqBBDeviceNodeView",
+         .icon = "IDI_bbcircuit"},
     };
 }
 
-/// Those of the classes that exist, and a null behind them.
-std::vector<const ktClassInfo*> FindClasses(const std::vector<const char*>& names) {
+std::vector<const ktClassInfo*> NodeType::ParentClasses() const {
     std::vector<const ktClassInfo*> classes;
-    for (const char* name : names)
+    for (const char* name : parents)
         if (const ktClassInfo* found = FindClass(name)) classes.push_back(found);
     classes.push_back(nullptr);
     return classes;
 }
 
-}  // namespace
-
-void VqApp::RegisterNodeTypes() {
-    for (const NodeType& type : NodeTypes()) {
-        const ktClassInfo* nodeClass = FindClass(type.className);
-        if (!nodeClass) {
-            warnfn("failure in registering node type \"%s\"\n", type.className);
-            continue;
-        }
-        AddMetaDataEntry(nodeClass, FindClasses(type.parents).data(), FindClass(type.viewClass),
-                         FindClass(type.treeItemClass), type.signature, type.typeName, 0, type.suffix,
-                         ktGetIcon(type.icon, type.iconModule), wxIcon());
-        for (const TBlockSig& alias : type.aliases) AddMetaDataAlias(nodeClass, alias);
-    }
+void RegisterModels() {
+    Materbase::setNewMaterFn(VqNewMater);
 }
 
 MaterB* VqNewMater(const char* name) {

@@ -14,8 +14,6 @@
 #include "common/text/numbertext.h"
 #include "ui/toolkit/wxtext.h"
 
-CircuitDefaults CircuitSettings;
-
 namespace {
 
 void ForEachField(auto& defaults, auto visit) {
@@ -55,27 +53,27 @@ KTString UserConfigurationFolder() {
 
 }  // namespace
 
-void CircuitDefaults::Read(wxConfigBase& config) {
-    const double lambdaBefore = defaultLambda;
-    ForEachField(*this, [&](const char* key, auto& field) {
+void ReadDefaults(wxConfigBase& config) {
+    const double lambdaBefore = CircuitSettings.defaultLambda;
+    ForEachField(CircuitSettings, [&](const char* key, auto& field) {
         if (wxString text; config.Read(key, &text)) Take(FromWx(text), field);
     });
-    if (defaultLambda <= 0) defaultLambda = lambdaBefore;
+    if (CircuitSettings.defaultLambda <= 0) CircuitSettings.defaultLambda = lambdaBefore;
 }
 
-void CircuitDefaults::Write(wxConfigBase& config) const {
-    ForEachField(*this, [&](const char* key, const auto& field) { config.Write(key, ToWx(TextOf(field))); });
+void WriteDefaults(wxConfigBase& config) {
+    ForEachField(CircuitSettings, [&](const char* key, const auto& field) { config.Write(key, ToWx(TextOf(field))); });
 }
 
-void CircuitDefaults::CheckAfterReading() {
-    if (numSamplesInZElt >= 2) return;
-    numSamplesInZElt = kUsualSamplesInZElt;
+void CheckDefaultsAfterReading() {
+    if (CircuitSettings.numSamplesInZElt >= 2) return;
+    CircuitSettings.numSamplesInZElt = CircuitDefaults::kUsualSamplesInZElt;
     wlprintf("WARNING: numSamplesInZElt had a silly value (must be >=2), it has been reset to 100\n");
 }
 
-void CircuitDefaults::RepairBeforeWriting() {
-    if (defaultLambda >= 0) return;
-    defaultLambda = 0;
+void RepairDefaultsBeforeWriting() {
+    if (CircuitSettings.defaultLambda >= 0) return;
+    CircuitSettings.defaultLambda = 0;
     TellStandardError("WARNING: defaultlambda has silly value. So have reset it to 0\n");
 }
 

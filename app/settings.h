@@ -1,33 +1,17 @@
 #pragma once
 
 #include "common/text/ktstring.h"
+#include "editor/options/circuitsettings.h"
 
 class wxConfigBase;
 
-/// The defaults of the application. A field's name is also its key in the settings file.
-struct CircuitDefaults {
-    static constexpr int kUsualSamplesInZElt = 100;
-
-    /// A value that is missing, unreadable or impossible leaves its field as it is.
-    void Read(wxConfigBase& config);
-    void Write(wxConfigBase& config) const;
-
-    /// For when the warnings list exists.
-    void CheckAfterReading();
-    /// Says on standard error what it had to change.
-    void RepairBeforeWriting();
-
-    double defaultLambda = 1.55;  ///< wavelength [um]
-    double defaultNeff = 1;       ///< effective phase index of new sections
-    double defaultNgroup = 1;     ///< effective group index of new sections
-    double vGroupTol = 0.2;       ///< relative tolerance of the z-cell length
-    int numSamplesInZElt = kUsualSamplesInZElt;
-    KTString bbLibDirPath;  ///< absolute folder of the building-block libraries
-    int debug = 0;          ///< verbosity of the solvers
-    int msglevel = 1;       ///< diagnostic output, bit by bit
-};
-
-extern CircuitDefaults CircuitSettings;
+/// A value that is missing, unreadable or impossible leaves its field as it is.
+void ReadDefaults(wxConfigBase& config);
+void WriteDefaults(wxConfigBase& config);
+/// For when the warnings list exists.
+void CheckDefaultsAfterReading();
+/// Says on standard error what it had to change.
+void RepairDefaultsBeforeWriting();
 
 /// The user's folder of our settings, which is made when it is missing.
 KTString MakeSettingsFolder();

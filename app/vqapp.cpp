@@ -7,11 +7,11 @@
 #include <ctime>
 
 #include "app/commandline.h"
+#include "app/registrations.h"
 #include "app/settings.h"
 #include "app/standarderror.h"
 #include "common/commands/ktcommand.h"
 #include "common/geometry/calcdiagnostics.h"
-#include "common/materials/materbase.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktprocess.h"
 #include "ui/application/regconfig.h"
@@ -24,6 +24,7 @@
 #include "ui/projects/ktprojman.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/guihooks.h"
+#include "ui/toolkit/layouts.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/splashwindow.h"
 #include "ui/toolkit/wxtext.h"
@@ -99,7 +100,7 @@ void VqApp::CreateMainFrame() {
     auto* frame = new ktMainFrame(nullptr, wxID_ANY, kTitle);
     frame->SetIcon(getFrameIcon());
     SetTopWindow(frame);
-    CircuitSettings.CheckAfterReading();
+    CheckDefaultsAfterReading();
     KeepError();
 }
 
@@ -118,12 +119,27 @@ bool VqApp::RegisterTypesAndResources() {
     KeepError();
     RegisterProjectNodes();
     KeepError();
-    Materbase::setNewMaterFn(VqNewMater);
+    ktLoadLayouts(nullptr);
     if (!LoadStaticResources()) return false;
     KeepError();
     getTreeViewManager()->Init();
     KeepError();
     return true;
+}
+
+void VqApp::RegisterNodeTypes() {
+    for (const NodeType& type : NodeTypes()) {
+        const ktClassInfo* nodeClass = FindClass(type.className);
+        if (!nodeClass) {
+            warnfn("failure in registering node type \"%s\"\n", type.className);
+            continue;
+        }
+        AddMetaDataEntry(nodeClass, type.ParentClasses().data(), FindClass(type.viewClass),
+                         FindClass(type.treeItemClass), type.signature, type.typeName, 0, type.suffix,
+                         ktGetIcon(type.icon, type.isCoreIcon ? ktCoreDLLInstanceHandle : nullptr), wxIcon());
+        for (const TBlockSig& alias : type.aliases) AddMetaDataAlias(nodeClass, alias);
+    }
+    RegisterModels();
 }
 
 /// The next step would take a pending error for one of its own.
@@ -151,7 +167,7 @@ void VqApp::ReadSettings() {
     ChooseLookOfFirstStart();
     settingsFolder_ = MakeSettingsFolder();
     wxRegConfig config(SettingsFileIn(settingsFolder_));
-    CircuitSettings.Read(config);
+    ReadDefaults(config);
     ReadOptions(config, kApplicationGroup);
     KeepError();
     config.SetPath("/");
@@ -169,12 +185,12 @@ void VqApp::ChooseLookOfFirstStart() {
 
 void VqApp::WriteSettings() {
     if (settingsFolder_.Empty()) return;
-    CircuitSettings.RepairBeforeWriting();
+    RepairDefaultsBeforeWriting();
 
     // Opened anew, so that what another copy or a later version has stored meanwhile stays.
     const KTString path = SettingsFileIn(settingsFolder_);
     wxRegConfig config(path);
-    CircuitSettings.Write(config);
+    WriteDefaults(config);
     WriteOptions(config, kApplicationGroup);
     config.SetPath("/");
     vzWriteOptions(config, kChartsGroup);

@@ -9,8 +9,6 @@
 #include "common/errors/kterror.h"
 #include "ui/application/ktapp.h"
 
-class MaterB;
-
 // The modules that hold the resources of the editors and of the waveguide solvers: both are the program itself.
 extern const ktModuleHandle ktEditorDLLInstanceHandle;
 extern const ktModuleHandle wgLibHandle;
@@ -22,9 +20,6 @@ enum VqCommandId : int {
     kIdOpenChart = 1542,
     kIdClearCache = 1543,
 };
-
-/// The material factory: the caller owns the result.
-MaterB* VqNewMater(const char* name);
 
 class VqApp : public ktApp {
 public:

@@ -24,9 +24,22 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-# With these settings a clone in another folder hits the same cache.
+# With these settings a clone in another folder hits the same cache, and a precompiled header is hashed only once.
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+        CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
+
+# kt_numerical_sources(target sources...): adds sources with hot loops. They are optimised in the test build too, where
+# they would run six times slower otherwise. Products of complex numbers skip the rescue of infinities.
+function(kt_numerical_sources target)
+    target_sources(${target} PRIVATE ${ARGN})
+    set(options -fcx-fortran-rules -fno-math-errno)
+    if(KT_SANITIZE)
+        list(APPEND options -O1 -Wno-maybe-uninitialized)  # g++ 12 misjudges instrumented code
+    endif()
+    # A precompiled header serves only the options it was made with.
+    set_source_files_properties(${ARGN} TARGET_DIRECTORY ${target} PROPERTIES COMPILE_OPTIONS "${options}"
+        SKIP_PRECOMPILE_HEADERS ON)
+endfunction()

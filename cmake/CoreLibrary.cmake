@@ -7,7 +7,7 @@ set(KT_STANDARD_HEADERS <algorithm> <array> <cmath> <complex> <filesystem> <func
 
 add_library(kt_foundation OBJECT)
 target_include_directories(kt_foundation PUBLIC ${CMAKE_SOURCE_DIR}/gen/ktutils)
-target_link_libraries(kt_foundation PRIVATE PkgConfig::OPENBLAS PkgConfig::FFTW PkgConfig::CLIPPER)
+target_link_libraries(kt_foundation PRIVATE PkgConfig::OPENBLAS PkgConfig::FFTW PkgConfig::CLIPPER PkgConfig::XXHASH)
 target_precompile_headers(kt_foundation PRIVATE ${KT_STANDARD_HEADERS})
 
 add_library(kt_ui OBJECT)

@@ -1,7 +1,7 @@
 // How a canvas hands mouse, keys and menu commands to editors and objects.
 
 #include "canvasfixture.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 
 namespace {
 

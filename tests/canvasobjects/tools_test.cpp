@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "canvasfixture.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 
 namespace {
 

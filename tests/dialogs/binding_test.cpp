@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <wx/wx.h>
 
-#include "common/geometry/tensors.h"
 #include "common/parameters/ktnamespace.h"
+#include "common/parameters/tensors.h"
 #include "support/errors.h"
 #include "support/userinput.h"
 #include "support/windows.h"

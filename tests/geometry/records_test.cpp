@@ -1,6 +1,6 @@
 #include "common/geometry/calcdiagnostics.h"
-#include "common/geometry/tensors.h"
 #include "common/geometry/ticksteps.h"
+#include "common/parameters/tensors.h"
 #include "geometrysupport.h"
 #include "support/errors.h"
 

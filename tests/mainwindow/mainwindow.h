@@ -10,11 +10,11 @@
 #include <string>
 #include <vector>
 
+#include "common/process/ktrun.h"
 #include "support/errors.h"
 #include "support/scratchfolder.h"
 #include "support/windows.h"
 #include "ui/application/ktapp.h"
-#include "ui/application/ktrun.h"
 #include "ui/mainwindow/dockingpane.h"
 #include "ui/mainwindow/ktmainframe.h"
 #include "ui/mainwindow/ktnodeview.h"

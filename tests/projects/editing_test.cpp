@@ -1,7 +1,7 @@
 #include "common/files/ktpaths.h"
 #include "common/parameters/ktnamespace.h"
+#include "common/process/ktrun.h"
 #include "projecttree.h"
-#include "ui/application/ktrun.h"
 #include "ui/projects/nodeclipboard.h"
 
 using testing::HasSubstr;

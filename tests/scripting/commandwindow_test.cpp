@@ -4,8 +4,8 @@
 
 #include <cstring>
 
+#include "common/process/ktrun.h"
 #include "scripting/scriptingtest.h"
-#include "ui/application/ktrun.h"
 #include "ui/scripting/ktcommandwindow.h"
 
 using namespace testing;

@@ -5,10 +5,10 @@
 
 #include "app/settings.h"
 #include "common/files/sfhandler.h"
+#include "common/process/ktrun.h"
 #include "shell/shell.h"
 #include "support/griduser.h"
 #include "support/windows.h"
-#include "ui/application/ktrun.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/sheets/propertysheet.h"
 

@@ -7,7 +7,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/ktpaths.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/scripting/ktcommandobject.h"
 

@@ -8,7 +8,7 @@
 #include <array>
 
 #include "common/containers/points.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 
 /// The gear that turns while a calculation runs.
 class ktRunGadget {

@@ -4,7 +4,7 @@
 #include <wx/menu.h>
 #include <wx/weakref.h>
 
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/canvas/classdata.h"
 #include "ui/canvas/rulerevent.h"
 #include "ui/canvas/tools.h"

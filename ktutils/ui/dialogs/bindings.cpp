@@ -12,9 +12,9 @@
 #include <cstring>
 #include <limits>
 
-#include "common/geometry/tensors.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktnamespace.h"
+#include "common/parameters/tensors.h"
 #include "common/parameters/usednames.h"
 #include "common/text/utf8.h"
 #include "ui/dialogs/controls.h"

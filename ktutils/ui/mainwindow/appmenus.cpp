@@ -4,8 +4,8 @@
 #include <wx/menu.h>
 #include <wx/toolbar.h>
 
+#include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
-#include "ui/application/ktrun.h"
 #include "ui/mainwindow/dockingpane.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"

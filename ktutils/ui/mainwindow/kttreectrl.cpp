@@ -1,7 +1,7 @@
 #include <wx/accel.h>
 
 #include "common/errors/kterror.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/mainwindow/commandids.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/mainwindow/useractions.h"

@@ -5,7 +5,7 @@
 
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/mainwindow/commandids.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"

@@ -15,7 +15,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
 #include "common/files/textblock.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/toolkit/pictures.h"

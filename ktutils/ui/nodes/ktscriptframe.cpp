@@ -4,7 +4,7 @@
 
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktscriptnode.h"
 #include "ui/nodes/paramlisteditor.h"

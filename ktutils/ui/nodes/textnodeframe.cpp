@@ -1,7 +1,7 @@
 #include "ui/nodes/textnodeframe.h"
 
 #include "common/errors/kterror.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/mainwindow/projectcommands.h"
 #include "ui/nodes/frameview.h"
 #include "ui/nodes/textnode.h"

@@ -12,8 +12,8 @@
 #include "common/files/replacefile.h"
 #include "common/files/sfhandler.h"
 #include "common/process/ktprocess.h"
+#include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
-#include "ui/application/ktrun.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/busycursor.h"
 

@@ -4,7 +4,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/parameters/ktnamespace.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/projects/nodeclipboard.h"
 #include "ui/toolkit/busycursor.h"
 

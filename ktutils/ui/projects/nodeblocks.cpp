@@ -6,7 +6,7 @@
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/projects/ktvariablesnode.h"

@@ -71,6 +71,14 @@ ktProjectNode* ktGetPrjNodeRefFromClipboard() {
     return manager && !copiedNodePath.Empty() ? manager->FindNode(copiedNodePath) : nullptr;
 }
 
+KTString ktGetClipboardNodePath() {
+    return copiedNodePath;
+}
+
+void ktSetClipboardNodePath(const KTString& path) {
+    copiedNodePath = path;
+}
+
 bool ktExportCB() {
     if (!localClipboardBlock.Text().empty()) OpenSystemClipboard().SetText(localClipboardBlock.Text());
     return false;

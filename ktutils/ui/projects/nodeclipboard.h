@@ -17,6 +17,9 @@ void ktClearClipboard();
 bool ktCopyPrjNodeRefToClipboard(const ktProjectNode* node);
 /// The node that has the remembered path now, or null.
 ktProjectNode* ktGetPrjNodeRefFromClipboard();
+/// The remembered path itself; empty for none.
+KTString ktGetClipboardNodePath();
+void ktSetClipboardNodePath(const KTString& path);
 
 /// Puts the block, unless it is empty, on the system clipboard. The result is always false.
 bool ktExportCB();

@@ -4,7 +4,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
 #include "common/parameters/ktnamespace.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/projects/nodeclipboard.h"

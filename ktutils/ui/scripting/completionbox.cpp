@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
+#include "common/process/ktrun.h"
 #include "common/text/ascii.h"
-#include "ui/application/ktrun.h"
 #include "ui/scripting/textview.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/theme.h"

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "common/errors/kterror.h"
+#include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
-#include "ui/application/ktrun.h"
 #include "ui/scripting/completionbox.h"
 #include "ui/scripting/textview.h"
 

@@ -7,7 +7,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/network/ktserver.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 
 using namespace std::chrono_literals;
 

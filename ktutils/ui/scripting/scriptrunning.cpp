@@ -9,7 +9,7 @@
 #include "common/files/fbuff.h"
 #include "common/files/runcommand.h"
 #include "common/network/ktserver.h"
-#include "ui/application/ktrun.h"
+#include "common/process/ktrun.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -21,18 +21,6 @@ namespace {
 constexpr int kScriptNodePort = 101;
 /// How long a silent script is waited for before the window gets its turn.
 constexpr auto kScriptPatience = 10ms;
-
-/// Makes a folder the working folder for a scope.
-class WorkingFolderScope {
-public:
-    explicit WorkingFolderScope(const KTString& folder) { sSetCWD(folder); }
-    ~WorkingFolderScope() { sSetCWD(before_); }
-    WorkingFolderScope(const WorkingFolderScope&) = delete;
-    WorkingFolderScope& operator=(const WorkingFolderScope&) = delete;
-
-private:
-    KTString before_ = sGetCWD();
-};
 
 void ReportUnreadableScript(const KTString& path) {
     error.set("could not open file:\n%s\n", path.Chars());

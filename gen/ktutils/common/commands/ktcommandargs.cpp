@@ -1,31 +1,33 @@
 #include "common/commands/ktcommandargs.h"
 
+#include <limits>
+
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "common/text/numbertext.h"
+#include "common/numbers/ktnumeric.h"
 
 namespace {
 
 template <class T>
-T ParseNumber(T (*parse)(TextView, int&), const KTString& text) {
-    int failed = 0;
-    const T value = parse(text, failed);
-    if (failed) error.set("parse error\n");
-    return value;
+T ParseNumber(const KTString& text) {
+    double value = 0;
+    if (ktStringToNumber(text, value) && std::abs(value) <= std::numeric_limits<T>::max()) return static_cast<T>(value);
+    error.set("parse error\n");
+    return 0;
 }
 
 }  // namespace
 
 int KTCommandArg::to_int() const {
-    return ParseNumber<int>(atoI, text_);
+    return ParseNumber<int>(text_);
 }
 
 float KTCommandArg::to_float() const {
-    return ParseNumber<float>(atoF, text_);
+    return ParseNumber<float>(text_);
 }
 
 double KTCommandArg::to_double() const {
-    return ParseNumber<double>(atoD, text_);
+    return ParseNumber<double>(text_);
 }
 
 KTCommandArgList::KTCommandArgList(TextView text, KTObject* owner, void* data) : owner(owner), data(data) {

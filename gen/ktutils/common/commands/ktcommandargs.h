@@ -6,8 +6,8 @@
 
 class KTObject;
 
-/// One argument of a call, trimmed and unquoted. A number is read as far as it goes ("1.5" as an int is 1); where there
-/// is none, the conversion records a parse error and gives 0.
+/// One argument of a call, trimmed and unquoted. An int cuts the fraction off a real number. A conversion of a text
+/// that is more or less than one number records a parse error and gives 0.
 class KTCommandArg {
 public:
     KTCommandArg() = default;

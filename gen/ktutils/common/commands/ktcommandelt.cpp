@@ -6,6 +6,7 @@
 #include "common/commands/ktcommandfunction.h"
 #include "common/commands/statementtext.h"
 #include "common/commands/visitvalue.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
 #include "common/text/utf8.h"
 
@@ -54,29 +55,25 @@ public:
     template <class T>
     bool StoreText(T& target, TextView text) const {
         if constexpr (ParameterValue<T>) {
+            const KTString meant = WithoutQuotes(text);
             ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
-            if (!nameSpace) return target.SetValue(KTString(text));
-            target.SetValueOrExpression(nameSpace, text);
+            if (!nameSpace) return target.SetValue(meant);
+            target.SetValueOrExpression(nameSpace, meant);
             return true;
         } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
-            // The blank of `name = "text"` is not meant to be stored, nor to keep the quotes on.
-            return StoreCharacters(target, IsQuoted(Trimmed(text)) ? Unquoted(Trimmed(text)) : KTString(text));
+            return StoreCharacters(target, WithoutQuotes(text));
         } else {
-            int failed = 0;
-            const auto number = Parse<T>(Trimmed(text), failed);
-            return !failed && StoreNumber(target, number);
+            std::conditional_t<std::same_as<T, Complex>, Complex, double> number{};
+            if (!ktStringToNumber(KTString(text), number)) return false;
+            if constexpr (std::integral<T>) number = std::trunc(number);
+            return StoreNumber(target, number);
         }
     }
 
 private:
-    template <class T>
-    static auto Parse(TextView text, int& failed) {
-        if constexpr (std::integral<T>)
-            return static_cast<double>(atoI(text, failed));
-        else if constexpr (std::same_as<T, Complex>)
-            return atoCx(text, failed);
-        else
-            return atoD(text, failed);
+    /// The blank of `name = "text"` is not meant to be stored, nor to keep the quotes on.
+    static KTString WithoutQuotes(TextView text) {
+        return IsQuoted(Trimmed(text)) ? Unquoted(Trimmed(text)) : KTString(text);
     }
 
     static bool StoreCharacters(KTString& target, KTString text) {

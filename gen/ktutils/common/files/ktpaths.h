@@ -8,6 +8,18 @@ KTString sGetCWD();
 /// False when the folder cannot be entered.
 bool sSetCWD(TextView path);
 
+/// Makes a folder the working folder for a scope. One that cannot be entered, or an empty name, changes nothing.
+class WorkingFolderScope {
+public:
+    explicit WorkingFolderScope(TextView folder) { sSetCWD(folder); }
+    ~WorkingFolderScope() { sSetCWD(before_); }
+    WorkingFolderScope(const WorkingFolderScope&) = delete;
+    WorkingFolderScope& operator=(const WorkingFolderScope&) = delete;
+
+private:
+    KTString before_ = sGetCWD();
+};
+
 /// Begins with a separator, or with a drive letter, ":" and a separator.
 bool sIsAbsolutePath(TextView path);
 /// The trimmed path, behind the current folder unless it is absolute. "." and ".." stay.

@@ -222,6 +222,17 @@ bool TextBlock::CheckStartRead(const TBlockSig& sig, bool checkVersion) {
     return true;
 }
 
+bool TextBlock::CheckStartReadUpTo(const TBlockSig& current, int oldestMinor) {
+    if (!CheckStartRead(current, false)) return false;
+    return IsVersion(current.major, oldestMinor, current.minor) || RefuseVersion(current);
+}
+
+bool TextBlock::RefuseVersion(const TBlockSig& current) const {
+    SyntaxErr("Unsupported version in block beginning: %s   current version: %d.%d\n", HeaderForMessage(Text()).Chars(),
+              current.major, current.minor);
+    return false;
+}
+
 void TextBlock::StartRead(const TBlockSig& sig, bool checkVersion) {
     if (!CheckLoaded()) return;
     if (!IsType(sig))

@@ -57,7 +57,12 @@ public:
     /// Checks the type, and with checkVersion the version, and goes to the first data line, skipping comments from
     /// then on. A mismatch is reported with SyntaxErr.
     bool CheckStartRead(const TBlockSig& sig, bool checkVersion = true);
-    /// The same, but a mismatch goes into `error`.
+    /// The same for a class that reads its own version and the older ones of that major, down to `oldestMinor`.
+    /// Any other is reported as "Unsupported version in block beginning".
+    bool CheckStartReadUpTo(const TBlockSig& current, int oldestMinor = 0);
+    /// Makes that report, and answers false.
+    bool RefuseVersion(const TBlockSig& current) const;
+    /// Like CheckStartRead, but a mismatch goes into `error`.
     void StartRead(const TBlockSig& sig, bool checkVersion = true);
     /// These record a mismatch in `error`, unless that is already set.
     void eCheckType(const char* type) const;

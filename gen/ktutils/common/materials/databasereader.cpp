@@ -17,18 +17,6 @@ namespace {
 
 constexpr const char* kSignature = "<materbase(2.21)>";
 
-/// Makes a folder the current one while it lives.
-class FolderVisit {
-public:
-    explicit FolderVisit(const KTString& folder) { sSetCWD(folder); }
-    ~FolderVisit() { sSetCWD(previous_); }
-    FolderVisit(const FolderVisit&) = delete;
-    FolderVisit& operator=(const FolderVisit&) = delete;
-
-private:
-    KTString previous_ = sGetCWD();
-};
-
 }  // namespace
 
 KTString RealPath(TextView path) {
@@ -50,7 +38,7 @@ void DatabaseReader::Read(Materbase& database, const KTString& path, const Datab
     if (!text) return;
 
     // Included files, and those that derived materials name, are found from the file's own folder.
-    const FolderVisit visit(sPathOnly(path));
+    const WorkingFolderScope visit(sPathOnly(path));
     DatabaseReader(database, path, std::move(*text), includer).ReadEntries();
 }
 

@@ -24,6 +24,8 @@ public:
     /// The last one deletes the database.
     void UnRef();
     bool HasFileChanged() const;
+    /// Of the file as it was loaded.
+    long GetFileDate() const { return fileDate; }
 
     /// The material of a text such as "GaAs" or "GaAs(0.3)". Null when there is none, with `report` also an error.
     MaterB* MaterHandle(const char* name, bool report) const;

@@ -6,8 +6,8 @@
 #include <memory>
 #include <vector>
 
-#include "common/geometry/tensors.h"
 #include "common/materials/matfunction2d.h"
+#include "common/parameters/tensors.h"
 #include "common/text/ktstring.h"
 #include "ktnr/functions/userdeffunction.h"
 

@@ -204,6 +204,13 @@ inline double ktLog10(double x) {
     return std::log10(x > 0 ? x : 3.4e-308);
 }
 
+/// c[0] + c[1] x + ... + c[n] x^n.
+inline double poly(double x, int n, const double* c) {
+    double sum = c[n > 0 ? n : 0];
+    for (int i = n - 1; i >= 0; --i) sum = sum * x + c[i];
+    return sum;
+}
+
 constexpr bool ktIntIsEven(int n) {
     return n % 2 == 0;
 }

@@ -1,5 +1,7 @@
 #include "common/objects/ktchecksum.h"
 
+#include <xxhash.h>
+
 #include <bit>
 
 #include "common/errors/kterror.h"
@@ -10,16 +12,7 @@
 
 namespace {
 
-static_assert(std::endian::native == std::endian::little, "values are cut into words as they lie in memory");
-
-constexpr unsigned kBits = 128;
-constexpr unsigned kRotationPerValue = 3;
-constexpr unsigned char kTextPadding = 0xFE;
-
-CheckSum::Words RotatedLeft(const CheckSum::Words& words, unsigned bits) {
-    const auto value = std::bit_cast<__uint128_t>(words);
-    return std::bit_cast<CheckSum::Words>((value << bits) | (value >> ((kBits - bits) % kBits)));
-}
+static_assert(std::endian::native == std::endian::little, "values are hashed as they lie in memory");
 
 getCheckSumEvent* AsCheckSumWalk(KTObjectEvent* event) {
     return event && event->kind != KTObjectEvent::kMessage ? static_cast<getCheckSumEvent*>(event) : nullptr;
@@ -29,35 +22,34 @@ getCheckSumEvent* AsCheckSumWalk(KTObjectEvent* event) {
 
 // CheckSum
 
-void CheckSum::Append(std::span<const std::uint32_t> words) {
-    words_ = RotatedLeft(words_, kRotationPerValue);
-    for (std::size_t i = 0; i < words.size(); ++i) words_[i % words_.size()] ^= words[i];
+void CheckSum::Mix(const void* bytes, std::size_t size) {
+    const std::array both{words_, std::bit_cast<Words>(XXH3_128bits(bytes, size))};
+    words_ = std::bit_cast<Words>(XXH3_128bits(both.data(), sizeof both));
 }
 
 void CheckSum::Append(int value) {
-    Append(std::array{static_cast<std::uint32_t>(value)});
+    Mix(&value, sizeof value);
+}
+
+void CheckSum::Append(long value) {
+    Mix(&value, sizeof value);
 }
 
 void CheckSum::Append(double value) {
-    Append(std::bit_cast<std::array<std::uint32_t, 2>>(value));
+    Mix(&value, sizeof value);
 }
 
 void CheckSum::Append(const std::complex<double>& value) {
-    Append(std::bit_cast<Words>(std::array{value.real(), value.imag()}));
+    Mix(&value, sizeof value);
 }
 
 void CheckSum::Append(const char* text) {
-    std::array<unsigned char, sizeof(Words)> folded{};
-    std::size_t position = 0;
-    for (const char c : TextView(text)) folded[position++ % folded.size()] ^= c;
-    do {
-        folded[position++ % folded.size()] ^= kTextPadding;
-    } while (position % sizeof(std::uint32_t) != 0);
-    Append(std::bit_cast<Words>(folded));
+    const TextView characters(text);
+    Mix(characters.data(), characters.size());
 }
 
 void CheckSum::Append(const CheckSum& other) {
-    Append(RotatedLeft(other.words_, (words_[0] ^ words_[1] ^ words_[2] ^ words_[3]) % kBits));
+    Mix(other.words_.data(), sizeof other.words_);
 }
 
 void CheckSum::WriteString(char* buf, int bufLen) const {

@@ -39,8 +39,7 @@ public:
 
     void Append(bool value) { Append(static_cast<int>(value)); }
     void Append(int value);
-    /// For file times: only the low 32 bits count.
-    void Append(long value) { Append(static_cast<int>(value)); }
+    void Append(long value);
     void Append(double value);
     void Append(const std::complex<double>& value);
     /// Null counts as the empty text.
@@ -53,7 +52,7 @@ public:
     void WriteString(char* buf, int bufLen) const;
 
 private:
-    void Append(std::span<const std::uint32_t> words);
+    void Mix(const void* bytes, std::size_t size);
 
     Words words_{};
 };

@@ -1,6 +1,7 @@
 #include "common/parameters/ktnamedvariable.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "common/errors/kterror.h"
@@ -39,6 +40,20 @@ public:
     explicit Formula(const ktNamedVariable& owner) : owner_(owner) {}
 
     const std::vector<Input>& Inputs() const { return inputs_; }
+
+    /// Of this formula, else of the first among those it depends on that has one. They must be up to date.
+    KTString Fault() const {
+        std::vector<const Formula*> found{this};
+        std::unordered_set<const Formula*> seen{this};
+        for (std::size_t i = 0; i < found.size(); ++i) {
+            if (KTString fault = found[i]->OwnFault(); !fault.Empty()) return fault;
+            for (const Input& input : found[i]->inputs_) {
+                const Formula* used = input.variable->formula_.get();
+                if (used && seen.insert(used).second) found.push_back(used);
+            }
+        }
+        return {};
+    }
 
     /// True when the last result stands for a reason that is quick to see.
     bool IsUnaffected() const {
@@ -112,7 +127,7 @@ private:
 
     /// Returns the formula that waited for this one.
     Formula* Finish() {
-        if (std::ranges::any_of(inputs_, [](const Input& input) { return !input.variable; })) WarnOfUndefinedNames();
+        if (HasUndefinedNames()) wlprintf("%s\n", UndefinedNamesMessage().Chars());
         if (changed_) Evaluate();
         changed_ = evaluating_ = false;
         evaluatedAt_ = owner_.nameSpace_->GetPseudoTime();
@@ -123,8 +138,17 @@ private:
     void Evaluate() {
         const ErrorSetAside pendingError;
         owner_.value_ = expression_.Evaluate();
-        if (error) wlprintf("%s could not be evaluated: %s", Subject().Chars(), error.chars(true));
+        failure_ = error ? error.chars(true) : "";
+        if (!failure_.Empty()) wlprintf("%s", FailureMessage().Chars());
     }
+
+    KTString OwnFault() const {
+        if (HasUndefinedNames()) return UndefinedNamesMessage();
+        if (failure_.Empty() || Trimmed(owner_.text_).empty()) return {};
+        return Trimmed(FailureMessage());
+    }
+
+    KTString FailureMessage() const { return Subject() + " could not be evaluated: " + failure_; }
 
     KTString Subject(const char* quote = "") const {
         if (owner_.index_ < 0) return ktFormat("Expression %s%s%s", quote, owner_.text_.Chars(), quote);
@@ -133,12 +157,16 @@ private:
 
     void WarnOfCircle() const { wlprintf("%s is directly or indirectly circular\n", Subject().Chars()); }
 
-    void WarnOfUndefinedNames() const {
+    bool HasUndefinedNames() const {
+        return std::ranges::any_of(inputs_, [](const Input& input) { return !input.variable; });
+    }
+
+    KTString UndefinedNamesMessage() const {
         KTString names;
         int count = 0;
         for (std::size_t i = 0; i < inputs_.size(); ++i)
             if (!inputs_[i].variable) names += (count++ == 0 ? " " : ", ") + NameOf(i);
-        wlprintf("%s refers to undefined variable%s%s\n", Subject("\"").Chars(), count > 1 ? "s" : "", names.Chars());
+        return Subject("\"") + " refers to undefined variable" + (count > 1 ? "s" : "") + names;
     }
 
     static constexpr std::int64_t kNever = 0;
@@ -152,6 +180,7 @@ private:
     std::size_t nextInput_ = 0;
     Formula* waiting_ = nullptr;
     KTExpressionC expression_;
+    KTString failure_;  // of the last evaluation
 };
 
 ktNamedVariable::ktNamedVariable(ktNameSpace* nameSpace, int flags, int index)
@@ -234,6 +263,12 @@ const KTString& ktNamedVariable::GetExpression() const {
 
 KTString ktNamedVariable::GetValueString() const {
     return DisplayText(GetValue());
+}
+
+KTString ktNamedVariable::GetFault() const {
+    if (IsValue()) return {};
+    GetValue();
+    return formula_->Fault();
 }
 
 void ktNamedVariable::AppendCheckSum(CheckSum& sum, int mode) const {

@@ -58,6 +58,9 @@ public:
     const KTString& GetExpression() const;
     /// The value for display, with eight digits.
     KTString GetValueString() const;
+    /// Why the expression, or one that it uses, cannot be evaluated; empty when it can. An empty expression and a
+    /// circle are no faults.
+    KTString GetFault() const;
 
     /// Appends the value, or the expression's text and the values it uses.
     void AppendCheckSum(CheckSum& sum, int mode = kRealParts) const;

@@ -54,6 +54,25 @@ KTString ktParameter<T>::GetExpression() const {
 }
 
 template <class T>
+KTString ktParameter<T>::GetExactText() const {
+    if (variable_) return variable_->GetExpression();
+    if constexpr (kIsComplex)
+        return "(" + LosslessText(value_.real(), "%.8g") + ", " + LosslessText(value_.imag(), "%.8g") + ")";
+    else if constexpr (std::is_integral_v<T>)
+        return numtoA(value_);
+    else
+        return LosslessText(value_, "%.8g");
+}
+
+template <class T>
+bool ktParameter<T>::CheckEvaluates(TextView name, TextView owner) const {
+    const KTString fault = GetFault();
+    if (fault.Empty()) return true;
+    error.set("%s of \"%s\": %s\n", KTString(name).Chars(), KTString(owner).Chars(), fault.Chars());
+    return false;
+}
+
+template <class T>
 KTString ktParameter<T>::GetValueString() const {
     return IsUndefined() ? KTString("") : ktNumberToString(GetValue());
 }

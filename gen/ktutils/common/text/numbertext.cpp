@@ -314,7 +314,7 @@ KTString int_to_str(int value) {
 }
 
 KTString dtoa(double value) {
-    return ktFormat("%lf", value);
+    return LosslessText(value);
 }
 
 template <class T>

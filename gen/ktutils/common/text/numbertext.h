@@ -62,7 +62,7 @@ KTString numtoA(const std::complex<double>& value);
 KTString hexnumtoA(int value);
 KTString hexnumtoA(long value);
 KTString int_to_str(int value);
-/// "%lf": six decimals.
+/// Six decimals, or as many digits as it takes to read back equal.
 KTString dtoa(double value);
 
 // For int, float, double and complex values, the last as "(re, im)"

@@ -5,7 +5,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
-#include "common/geometry/tensors.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
 #include "ktnr/functions/numberrow.h"
 #include "ktnr/functions/rangeslack.h"

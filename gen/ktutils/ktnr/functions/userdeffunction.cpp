@@ -8,7 +8,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
 #include "common/files/textblock.h"
-#include "common/geometry/tensors.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
 #include "common/text/tokenizer.h"

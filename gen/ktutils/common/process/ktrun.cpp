@@ -1,8 +1,7 @@
-#include "ui/application/ktrun.h"
-
-#include <wx/app.h>
+#include "common/process/ktrun.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/process/ktprocess.h"
 
@@ -16,6 +15,7 @@ constexpr auto kUpdateInterval = 200ms;
 constexpr auto kLongRun = 2s;
 
 constinit RunDisplay* display = nullptr;
+constinit MessagePump messagePump = nullptr;
 constinit bool pumping = true;
 constinit int gaugeOwner = 0;
 constinit std::chrono::steady_clock::time_point runStart{};
@@ -114,8 +114,12 @@ void ktPeekEnable(bool enable) {
 }
 
 void ktPeekMessage() {
-    if (!pumping || !wxTheApp) return;
+    if (!pumping || !messagePump) return;
     const FPFlagsKeeper calculationsFlags;
-    wxTheApp->Yield(true);
+    messagePump();
     setFPUcontrol();
+}
+
+MessagePump ktSetMessagePump(MessagePump pump) {
+    return std::exchange(messagePump, pump);
 }

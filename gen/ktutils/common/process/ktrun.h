@@ -5,6 +5,8 @@
 
 #include <chrono>
 
+#include "common/errors/kterror.h"
+
 /// The number of calculations in progress, nested ones included. Commands that change documents wait for 0.
 extern constinit int running;
 
@@ -47,6 +49,8 @@ public:
             SpinNow();
     }
     static void Step() { Spin(); }
+    /// Whether the user has asked to stop. That is a pending error, so testing `error` covers it.
+    static bool IsStopRequested() { return error.code == kErrorUserAbort; }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -83,3 +87,6 @@ private:
 void ktPeekEnable(bool enable);
 /// Processes the pending window messages.
 void ktPeekMessage();
+/// Names the function that does so, and returns the one before. The library with windows installs the toolkit's.
+using MessagePump = void (*)();
+MessagePump ktSetMessagePump(MessagePump pump);

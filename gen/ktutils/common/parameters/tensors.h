@@ -2,6 +2,7 @@
 
 #include <complex>
 
+#include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktparameter.h"
 
 /// A diagonal tensor of parameters, such as the refractive index of an anisotropic material.
@@ -84,10 +85,3 @@ bool IsIsotropic(const CStensor& t);
 /// The component that a name such as "dnyy" gives after its prefix (of any case): 1 to 6 for xx, yy, zz, xy, xz and
 /// yz, else 0.
 int getSTensorIdx(const char* name, const char* prefix);
-
-/// c[0] + c[1] x + ... + c[n] x^n.
-inline double poly(double x, int n, const double* c) {
-    double sum = c[n > 0 ? n : 0];
-    for (int i = n - 1; i >= 0; --i) sum = sum * x + c[i];
-    return sum;
-}

@@ -1,4 +1,4 @@
-#include "common/geometry/tensors.h"
+#include "common/parameters/tensors.h"
 
 #include <algorithm>
 #include <array>

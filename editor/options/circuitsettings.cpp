@@ -1,0 +1,3 @@
+#include "editor/options/circuitsettings.h"
+
+CircuitDefaults CircuitSettings;

@@ -1,0 +1,181 @@
+#pragma once
+
+// A line of a saved record is declared once; its writer, reader and copy follow from the declaration:
+//
+//     constexpr ktRecordLine kSize("length width", &Taper::length, &Taper::width);
+//
+//     kSize.Write(out, *this);               // 100.000000 "2*w" // length width
+//     kSize.Read(in, *this, "taper size");   // or: Invalid taper size parameters: ...   required format: length width
+//     CopyLines(*this, source, kSize, kLoss);
+//     AreExpressionFree(*this, kSize, kLoss);
+//
+// A field is a pointer to a member, or anything else that gives a reference for an object, such as
+// `[](auto& device) -> auto& { return device.grid.spacing; }`. Lines that name private members are declared inside the
+// class, for instance as static members of a nested `struct Lines` that only the source file defines.
+//
+//     int, bool, enum    "%d"
+//     double, float      "%lf", or Formatted(&T::x, "%.9g"); always with as many digits as it takes to read back equal
+//     complex            two such numbers
+//     ktParameter        the number, or the expression in double quotes
+//     KTString           in double quotes; read also as one bare word
+
+#include <complex>
+#include <functional>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+
+#include "common/files/fbuff.h"
+#include "common/parameters/ktparameter.h"
+
+/// A field whose numbers prefer another printf format than "%lf".
+template <class Field>
+struct Formatted {
+    constexpr Formatted(Field field, const char* format = "%lf") : field(field), format(format) {}
+
+    Field field;
+    const char* format;
+};
+
+/// Reports a bad line with SyntaxErr and answers false, for `return kLine.Read(in, *this) || ktRefuseLine(...)`.
+[[gnu::format(printf, 1, 2)]] bool ktRefuseLine(const char* format, ...);
+
+/// The fields of one line, each kind in its one form. Lines that ktRecordLine cannot describe are made with these.
+namespace ktRecordField {
+
+KTString Text(int value, const char* = nullptr);
+KTString Text(float value, const char* format = "%lf");
+KTString Text(double value, const char* format = "%lf");
+KTString Text(const std::complex<double>& value, const char* format = "%lf");
+KTString Text(const KTString& text, const char* = nullptr);
+template <class T>
+KTString Text(const ktParameter<T>& parameter, const char* = nullptr) {
+    return parameter.Write();
+}
+template <class T>
+requires std::is_enum_v<T> KTString Text(T code, const char* = nullptr) {
+    return Text(static_cast<int>(code));
+}
+
+/// Each reads a field from the front of `line` and removes it there. An expression needs a name space.
+bool Take(int& value, KTString& line, ktNameSpace* = nullptr);
+bool Take(bool& value, KTString& line, ktNameSpace* = nullptr);
+bool Take(float& value, KTString& line, ktNameSpace* = nullptr);
+bool Take(double& value, KTString& line, ktNameSpace* = nullptr);
+bool Take(std::complex<double>& value, KTString& line, ktNameSpace* = nullptr);
+bool Take(KTString& text, KTString& line, ktNameSpace* = nullptr);
+template <class T>
+bool Take(ktParameter<T>& parameter, KTString& line, ktNameSpace* nameSpace);
+/// Any number is accepted, so the enumeration must have int as its fixed type.
+template <class T>
+requires std::is_enum_v<T>
+bool Take(T& code, KTString& line, ktNameSpace* = nullptr) {
+    int number = 0;
+    if (!Take(number, line)) return false;
+    code = static_cast<T>(number);
+    return true;
+}
+
+template <class T>
+void Copy(T& to, const T& from, ktNameSpace*) {
+    to = from;
+}
+template <class T>
+void Copy(ktParameter<T>& to, const ktParameter<T>& from, ktNameSpace* nameSpace) {
+    to.CopyFrom(nameSpace, from);
+}
+
+bool IsConstant(const auto&) {
+    return true;
+}
+template <class T>
+bool IsConstant(const ktParameter<T>& parameter) {
+    return parameter.IsValue();
+}
+
+/// That of the object, if it is of a kind that has one.
+ktNameSpace* NameSpaceOf(auto& object) {
+    if constexpr (requires { object.GetNameSpace(); })
+        return object.GetNameSpace();
+    else
+        return nullptr;
+}
+
+}  // namespace ktRecordField
+
+/// One line of a record: some fields of an object, and a comment that names them.
+template <class... Fields>
+class ktRecordLine {
+public:
+    /// `comment` stands behind " // " exactly as given; an empty one leaves the line without comment.
+    constexpr ktRecordLine(const char* comment, Fields... fields) : comment_(comment), fields_(Formatted(fields)...) {}
+
+    /// Always true, so that lines can be chained with &&.
+    bool Write(FBuff& out, const auto& object) const {
+        KTString line;
+        ForEach([&](const auto& each) {
+            if (!line.Empty()) line += " ";
+            line += ktRecordField::Text(std::invoke(each.field, object), each.format);
+        });
+        out.Append(line + (*comment_ ? " // " : "") + comment_ + "\n");
+        return true;
+    }
+
+    /// Reads the next line. One that lacks a field changes nothing and is not reported; it is `in.getLastLine()`.
+    bool Read(const FBuff& in, auto& object) const {
+        return Parse(in.gets(), object, ktRecordField::NameSpaceOf(object));
+    }
+    /// The same, but a bad line is reported as "Invalid <subject> parameters: <line>   required format: <comment>".
+    bool Read(const FBuff& in, auto& object, const char* subject) const {
+        return Read(in, object) || ktRefuseLine("Invalid %s parameters: %s   required format: %s\n", subject,
+                                                in.getLastLine(), KTString(Trimmed(comment_)).Chars());
+    }
+    /// Takes all fields from the front of the text, or none.
+    bool Parse(KTString line, auto& object, ktNameSpace* nameSpace) const {
+        auto members = std::apply([&](auto&... each) { return std::tie(std::invoke(each.field, object)...); }, fields_);
+        auto values = std::apply([](auto&... each) { return std::tuple(std::decay_t<decltype(each)>{}...); }, members);
+        const auto take = [&](auto&... value) { return (ktRecordField::Take(value, line, nameSpace) && ...); };
+        if (!std::apply(take, values)) return false;
+        members = std::move(values);
+        return true;
+    }
+
+    /// Expressions are made anew in `nameSpace`.
+    template <class Object>
+    void Copy(Object& to, const Object& from, ktNameSpace* nameSpace) const {
+        ForEach([&](const auto& each) {
+            ktRecordField::Copy(std::invoke(each.field, to), std::invoke(each.field, from), nameSpace);
+        });
+    }
+
+    bool IsExpressionFree(const auto& object) const {
+        bool free = true;
+        ForEach([&](const auto& each) { free = free && ktRecordField::IsConstant(std::invoke(each.field, object)); });
+        return free;
+    }
+
+    const char* Comment() const { return comment_; }
+
+private:
+    void ForEach(auto visit) const {
+        std::apply([&](const auto&... each) { (visit(each), ...); }, fields_);
+    }
+
+    const char* comment_;
+    std::tuple<decltype(Formatted(std::declval<Fields>()))...> fields_;
+};
+
+/// Copies the lines' fields into the name space of `to`. `from` may be given as a base, but must be of the same class.
+template <class Object>
+void CopyLines(Object& to, const auto& from, const auto&... lines) {
+    ktNameSpace* nameSpace = ktRecordField::NameSpaceOf(to);
+    (lines.Copy(to, static_cast<const Object&>(from), nameSpace), ...);
+}
+
+bool WriteLines(FBuff& out, const auto& object, const auto&... lines) {
+    return (lines.Write(out, object) && ...);
+}
+
+bool AreExpressionFree(const auto& object, const auto&... lines) {
+    return (lines.IsExpressionFree(object) && ...);
+}
