@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+
+#include "circuit/blocks/vqbbrefvariables.h"
+#include "circuit/elements/vqelement.h"
+
+class VqBB;
+class VqBBDevice;
+class VqSection;
+
+/// A building block placed in a circuit. It holds a copy of the block's circuit, evaluated with its own variables;
+/// its ports and contacts stand for the labelled ones of that copy.
+class VqBBRef : public VqElement {
+    KT_DECLARE_CLASS(VqBBRef)
+public:
+    VqBBRef();
+    ~VqBBRef() override;
+
+    const char* GetTypeName() const override { return "building block reference"; }
+
+    /// Takes a fresh copy of the block's circuit into `circuit`; null stands for the block it has. Another block
+    /// resets the variables. What is attached stays, unless the numbers of ports or contacts change.
+    /// False, with the reason in `error`, for a block without a circuit.
+    bool BindToBlock(VqDevice& circuit, VqBB* block = nullptr);
+
+    /// In the database; null until the reference is bound.
+    VqBB* GetBB() const { return block_; }
+    /// Of the block's library, without the folder.
+    KTString GetLibraryFileName() const;
+    /// The copy of the block's circuit, not the circuit that holds the reference. Null on the clipboard.
+    VqBBDevice* GetDevice() const { return device_.get(); }
+    /// The only section of that copy, FIR sections apart; null unless there is exactly one.
+    VqSection* GetSingleSection() const;
+    VqBBRefVariables& GetVariables() { return variables_; }
+
+    void SetParent(KTObject* parent) override;
+    void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
+
+    int GetVersionMinor() const override { return 1; }
+    bool AcceptsVersion(int major, int minor) const override { return major == 1 && (minor == 0 || minor == 1); }
+    bool WriteContent(FBuff& out) override;
+    bool ReadContent(TextBlock& in) override;
+
+protected:
+    void OnPublish() override;
+
+private:
+    VqBB* block_ = nullptr;
+    VqBBRefVariables variables_;
+    std::unique_ptr<VqBBDevice> device_;
+};
