@@ -1,0 +1,44 @@
+#pragma once
+
+// From a spectrum to the taps of a finite-impulse-response filter. Tap m (from 1) acts on the sample m time steps back.
+
+#include <complex>
+#include <span>
+#include <vector>
+
+#include "wx/tdtw/filters/smatspectrum.h"
+
+/// How the two ends of the band, which a filter joins, are made to fit each other.
+enum FirTailType : int { kTailPeriodic = 0, kTailWindow = 1, kTailBoth = 2 };
+
+struct FirShape {
+    int firLength = 64;    ///< the number of taps
+    double tailWidth = 0;  ///< the share of the band, and of the taps, that is smoothed at an end; below 0.5
+    int tailType = kTailPeriodic;
+};
+
+/// The frequencies (rad/s, from that of the centre wavelength) at which a filter equals its spectrum. They rise from
+/// -pi/timeStep; the time step is in seconds.
+std::vector<double> FilterFrequencies(int firLength, double timeStep);
+/// The wavelength (um) of such a frequency.
+double WavelengthAt(double frequency, double lambdaCentre);
+
+/// The wavelengths (um) must rise; `optLength` is in um and the time step in seconds. On failure the reason is in
+/// `error` and the taps are as they were.
+bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const std::complex<double>> spectrum,
+                         double optLength, std::vector<std::complex<double>>& taps, const FirShape& shape,
+                         double timeStep, double lambdaCentre, bool extrapolate);
+
+/// The filters of a scattering matrix for one run. Elements that pass no light have none.
+struct FirFilterBank {
+    struct Filter {
+        SmatSpectrum::Element element;           ///< ports and modes from 1
+        std::vector<std::complex<double>> taps;  ///< firLength of them; taps[0] is tap 1
+    };
+
+    /// The time step is in ns. False with the reason in `error`.
+    bool Build(const SmatSpectrum& spectrum, const FirShape& shape, double dt, double lambdaCentre);
+
+    int firLength = 0;
+    std::vector<Filter> filters;
+};
