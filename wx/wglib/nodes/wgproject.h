@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ui/projects/ktproject.h"
+
+/// A project of waveguides, and the base of the waveguide nodes.
+class wgProject : public ktProject {
+    KT_DECLARE_CLASS(wgProject)
+public:
+    bool LoadFromFile(const KTString& path) override;
+
+    /// When it is named, this file is loaded in place of the project's, and then deleted.
+    KTString temporaryFile;
+
+protected:
+    void OnPublish() override;
+};
+
+/// The base of the nodes of the waveguide library that cannot be a project.
+class wgProjectNode : public ktProjectNode {
+    KT_DECLARE_CLASS(wgProjectNode)
+protected:
+    void OnPublish() override;
+};
