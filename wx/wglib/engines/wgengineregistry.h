@@ -35,7 +35,7 @@ struct wgCalcEngineInfo {
     /// Writes into the engine's text what the search options decide, such as the grid. Twice is the same as once.
     void (*AdoptOptions)(wgSolverParms&, const wgRivexParms&) = [](wgSolverParms&, const wgRivexParms&) {};
     void (*GetGenParms)(const wgSolverParms&, int& dimension, wgRWGGenParms&) = [](const wgSolverParms&, int&,
-                                                                                  wgRWGGenParms&) {};
+                                                                                   wgRWGGenParms&) {};
     /// Of everything in the set that affects the modes.
     CheckSum (*ParmsCheckSum)(const wgSolverParms&) = [](const wgSolverParms&) { return CheckSum(); };
     /// Called from the mode's OnPublish.

@@ -14,8 +14,8 @@ struct wgRWGGenParms {
 
     int resx = 300;  ///< samples across the window
     int resy = 300;
-    int segx = 15;  ///< most slices
-    int segy = 25;  ///< most layers
+    int segx = 15;   ///< most slices
+    int segy = 25;   ///< most layers
     int nxHint = 5;  ///< above 0: replaces the shapes' own
     int nyHint = 5;
     int genMode = kPerElement;

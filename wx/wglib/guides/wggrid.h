@@ -1,6 +1,6 @@
 #pragma once
 
-/// A window of a cross-section, in um, cut into nx by ny equal segments: its nodes run from 0 to nx and from 0 to ny.
+/// A regular grid over a rectangle [um]: nx by ny segments, so nodes 0..nx by 0..ny.
 struct wgGrid {
     int nx = 0;
     int ny = 0;
@@ -10,4 +10,10 @@ struct wgGrid {
     double ymax = 0;
 
     bool operator==(const wgGrid&) const = default;
+
+    /// 0 without segments.
+    double dx() const { return nx > 0 ? (xmax - xmin) / nx : 0; }
+    double dy() const { return ny > 0 ? (ymax - ymin) / ny : 0; }
+    double X(int i) const { return xmin + i * dx(); }
+    double Y(int j) const { return ymin + j * dy(); }
 };

@@ -54,11 +54,11 @@ public:
     KTString material;  ///< empty: index and loss are given directly
     ktParameter<double> mx;
     ktParameter<double> my;
-    DStensor nr = 1.0;       ///< with a material, as last evaluated
-    DStensor alphaCM = 0.0;  ///< 1/cm; with a material, as last evaluated
-    DStensor alpha = 0.0;    ///< 1/um, derived by SetWavelength
-    int cfseg = 0;           ///< counts as active in the confinement factor
-    int cornerp = 0;         ///< a corner point of a spline fibre
+    DStensor nr = 1.0;                           ///< with a material, as last evaluated
+    DStensor alphaCM = 0.0;                      ///< 1/cm; with a material, as last evaluated
+    DStensor alpha = 0.0;                        ///< 1/um, derived by SetWavelength
+    int cfseg = 0;                               ///< counts as active in the confinement factor
+    int cornerp = 0;                             ///< a corner point of a spline fibre
     char flags[kFlagsSize] = {};                 ///< free text; "name:n" names a grating profile
     ktParameter<double> T = kTemperatureNotSet;  ///< degrees Celsius
     ktParameter<double> ex;

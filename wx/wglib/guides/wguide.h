@@ -51,7 +51,8 @@ public:
     /// Geometry and regions, for the kinds 1 to 3.
     virtual void AppendStructure(CheckSum& /*sum*/, int /*kind*/) const {}
 
-    /// False, with the reason in `error`, when an expression cannot be evaluated. Ask before making a copy of constants.
+    /// False, with the reason in `error`, when an expression cannot be evaluated. Ask before making a copy of
+    /// constants.
     virtual bool CheckFormulas() const;
     /// False, with the reason in `error`, for an empty slice, a window without area, or a size below 0 or not finite.
     bool CheckSizes() const;

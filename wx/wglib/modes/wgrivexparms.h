@@ -17,7 +17,9 @@ public:
     /// The window as bounds on the shown eigenvalue: the signed squares of `evstart` and `evend`.
     void GetEvRange(double& hi, double& lo) const;
     void SetEvRange(double hi, double lo);
-    bool AcceptsTEFraction(int tefrac) const { return mintefrac.GetValue() <= tefrac && tefrac <= maxtefrac.GetValue(); }
+    bool AcceptsTEFraction(int tefrac) const {
+        return mintefrac.GetValue() <= tefrac && tefrac <= maxtefrac.GetValue();
+    }
 
     ktParameter<int> maxnmodes = 10;  ///< 0: all in the window
     /// As shown: effective indices or propagation constants [1/um].

@@ -10,7 +10,7 @@ class WGuideNode : public wgProject {
     KT_DECLARE_CLASS(WGuideNode)
 public:
     /// Is offered every block first, and answers true for an old one that it has read.
-    static inline constinit bool (*legacyReaderFn)(WGuideNode& node, TextBlock& block) = nullptr;
+    static inline bool (*legacyReaderFn)(WGuideNode& node, TextBlock& block) = nullptr;
 
     /// A node of the guide's kind that holds it; null for any other object. The guide must come from `new`.
     static std::unique_ptr<WGuideNode> CreateForGuide(ktNodeObject* guide);

@@ -8,7 +8,7 @@ struct wgGrading {
     double Factor(double u, double v, double width, double height) const;
 
     int profiletype = kRectangular;
-    int hfunctype = 0;       ///< circular: cfunctype
+    int hfunctype = 0;  ///< circular: cfunctype
     int vfunctype = 0;
     double hsigma = 1;       ///< um; circular: csigma; diffuse: hdiffuseLen
     double hseparation = 1;  ///< diffuse: vdiffuseLen

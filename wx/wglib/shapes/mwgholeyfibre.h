@@ -78,7 +78,7 @@ public:
     bool GetHoleCentrePosition(int n, PointT<double>& point) const;
 
     DStensor holerix = 1.0;
-    DStensor holealpha = 0.0;               ///< 1/cm
+    DStensor holealpha = 0.0;              ///< 1/cm
     ktParameter<double> holeradius = 0.5;  ///< um, as all lengths
     ktParameter<double> latticeperiod = 2.0;
     ktParameter<int> numrings = 3;
