@@ -1,0 +1,9 @@
+#pragma once
+
+/// A circuit has rebuilt its calculator's list of signals, or of instruments; the calculator passes both on.
+inline constexpr int VQEVT_SIGNALS_CHANGED = 15000;
+inline constexpr int VQEVT_INSTRUMENTS_CHANGED = 15001;
+/// A statement has put an instrument into a list. A listener refuses it by setting `error`.
+inline constexpr int VQEVT_INSTRUMENT_INSERTED = 15002;
+/// A calculator has another section to define its z-step.
+inline constexpr int TDEVT_ZSTEPREF_CHANGED = 15003;

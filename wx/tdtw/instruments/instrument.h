@@ -1,0 +1,117 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "common/containers/arrays.h"
+#include "common/text/ktstring.h"
+#include "wx/tdtw/signals/runmember.h"
+
+class CLDevice;
+class TDRunData;
+
+enum class InstrumentType : int {
+    driveNode = 0,
+    facetPower = 1,
+    facetWavelength = 2,
+    quantumEfficiency = 3,
+    junctionN = 4,
+    junctionG = 5,
+    junctionT = 6,
+    junctionI = 7,
+    junctionJ = 8,
+    junctionV = 9,
+    contact = 10,
+    elecSignal = 11,
+    optoSignal = 12,
+    smsr = 13,
+};
+
+/// Records a quantity of a run at every output step. Copies and saved lines hold the present values of the settings,
+/// not their expressions.
+class Instrument : public RunMember {
+    KT_DECLARE_CLASS(Instrument)
+
+public:
+    static constexpr int kMaxValueName = 40;
+
+    Instrument(const Instrument&) = delete;
+    Instrument& operator=(const Instrument&) = delete;
+
+    InstrumentType GetType() const { return type_; }
+    const char* GetKeyword() const;
+    /// The name that the user gave, else one made of the owner's name, the quantity and its unit.
+    KTString getValueName() const;
+
+    /// Takes the settings of an instrument of the same kind. Owner and readings stay.
+    void CopyFrom(const Instrument& other);
+    std::unique_ptr<KTObject> Clone() const override;
+    bool EqualsTo(const KTObject& other) const override;
+    /// Without a line end.
+    KTString WriteLine() const;
+    /// With `versioned`, junction instruments expect their version behind the name.
+    void ReadLine(const char* line, bool versioned = false);
+
+    /// Makes room for the columns 0 to `points`. With a setting out of range it warns and records nothing in this run.
+    void prepare(const CLDevice& device, const TDRunData& run, int points);
+    bool IsPrepared() const { return prepared_; }
+    /// Bytes.
+    double GetMemorySize(int points) const { return static_cast<double>(points) * nval_ * sizeof(float); }
+    /// Follows one time step, which ended at t [ns]. Only for a prepared instrument.
+    virtual void OnScanStep(const CLDevice& /*device*/, double /*t*/) {}
+    /// The present reading; 0 unless prepared.
+    double getValue(const CLDevice& device, const TDRunData& run) { return prepared_ ? Measure(device, run) : 0; }
+    /// Stores the present reading in the run's present column. One that is no number sets `error` instead.
+    void RecordStep(const CLDevice& device, const TDRunData& run);
+
+    /// The last column recorded; column 0 is t = 0.
+    int GetLastPoint() const { return npoint_; }
+    /// From t = 0 on; empty when the last run recorded nothing.
+    std::span<const float> GetTimes() const { return Row(0); }
+    std::span<const float> GetValues() const { return Row(1); }
+
+    int preplot = 0;                         ///< 1: plotted while the run goes
+    char valueName[kMaxValueName + 1] = {};  ///< empty for the default
+
+protected:
+    explicit Instrument(InstrumentType type) : type_(type) {}
+    void OnPublish() override;
+
+    virtual KTString DefaultValueName(const char* owner) const = 0;
+    /// The other is of the same kind.
+    virtual void CopySettings(const Instrument& other) = 0;
+    virtual bool HasSameSettings(const Instrument& other) const = 0;
+    /// What follows the head of the line, with the comment.
+    virtual KTString WriteSettings() const = 0;
+    virtual void ReadSettings(const char* text, int version) = 0;
+    /// 0 for the kinds whose lines carry none.
+    virtual int GetLineVersion() const { return 0; }
+    /// Checks the settings and fixes what the run needs of them.
+    virtual bool Start(const CLDevice& device, const TDRunData& run) = 0;
+    virtual double Measure(const CLDevice& device, const TDRunData& run) = 0;
+
+    /// Writes the warning; false, for `return Refuse(...)` in Start.
+    [[gnu::format(printf, 1, 2)]] static bool Refuse(const char* format, ...);
+
+private:
+    std::span<const float> Row(int row) const;
+
+    InstrumentType type_;
+    bool prepared_ = false;
+    int nval_ = 1;
+    int npoint_ = 0;
+    Array2d<float> record_;  ///< row 0 the times [ns], row 1 the values
+};
+
+struct InstrumentKind {
+    InstrumentType type;
+    const char* keyword;
+    const char* label;
+    const char* help;
+    std::unique_ptr<Instrument> (*create)();
+};
+
+/// In the order of their codes.
+std::span<const InstrumentKind> GetInstrumentKinds();
+/// The kind whose keyword, in any case, is the first word of the text; else null.
+std::unique_ptr<Instrument> CreateInstrumentByName(const char* text);

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <vector>
+
+#include "common/parameters/ktparameter.h"
+#include "wx/tdtw/instruments/instrument.h"
+
+/// Reads a quantity of a section's active region at one z, averaged over a range of layers and of x.
+class JuncInstrument : public Instrument {
+    KT_DECLARE_CLASS(JuncInstrument)
+
+public:
+    ktParameter<double> zFrac;                ///< of the section's length
+    ktParameter<int> layer1 = 1, layer2 = 1;  ///< active layers, from 1
+    ktParameter<double> x1, x2;               ///< um; equal for one cell
+    int sectionNumber = -1;                   ///< in the engine, from 1; set by the launcher
+
+protected:
+    using Instrument::Instrument;
+
+    void OnPublish() override;
+    KTString DefaultValueName(const char* owner) const override;
+    void CopySettings(const Instrument& other) override;
+    bool HasSameSettings(const Instrument& other) const override;
+    KTString WriteSettings() const override;
+    void ReadSettings(const char* text, int version) override;
+    bool Start(const CLDevice& device, const TDRunData& run) override;
+    double Measure(const CLDevice& device, const TDRunData& run) override;
+    int GetLineVersion() const override { return 1; }
+
+private:
+    /// A core cell within the range, and the factor with which its quantity enters the reading.
+    struct Share {
+        int layer;
+        int cell;
+        double weight;
+    };
+
+    int zCell_ = 0;
+    std::vector<Share> shares_;
+};
+
+/// Carrier density [1e18/cm3].
+class JuncNInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncNInstrument)
+
+public:
+    JuncNInstrument() : JuncInstrument(InstrumentType::junctionN) {}
+};
+
+/// Material gain [1/cm].
+class JuncGInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncGInstrument)
+
+public:
+    JuncGInstrument() : JuncInstrument(InstrumentType::junctionG) {}
+};
+
+/// Temperature [C].
+class JuncTInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncTInstrument)
+
+public:
+    JuncTInstrument() : JuncInstrument(InstrumentType::junctionT) {}
+};
+
+/// Current per length [mA/um].
+class JuncIInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncIInstrument)
+
+public:
+    JuncIInstrument() : JuncInstrument(InstrumentType::junctionI) {}
+};
+
+/// Current density [A/cm2].
+class JuncJInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncJInstrument)
+
+public:
+    JuncJInstrument() : JuncInstrument(InstrumentType::junctionJ) {}
+};
+
+/// Junction voltage [V].
+class JuncVInstrument : public JuncInstrument {
+    KT_DECLARE_CLASS(JuncVInstrument)
+
+public:
+    JuncVInstrument() : JuncInstrument(InstrumentType::junctionV) {}
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "common/objects/ktobject.h"
+
+class RunListBase;
+
+/// A signal or an instrument: it belongs to an object of the circuit, and the run settings list it.
+/// One that is destroyed leaves that list by itself. Copies have neither owner nor list.
+class RunMember : public KTObject {
+public:
+    RunMember() = default;
+    RunMember(const RunMember&) : KTObject() {}
+    RunMember& operator=(const RunMember&) { return *this; }
+    ~RunMember() override;
+
+    /// `name` is the owner's own member, so that renaming needs no second call.
+    virtual void SetOwner(KTObject& owner, const KTString& name);
+    /// Both are null without an owner.
+    KTObject* GetOwner() const { return owner_; }
+    const KTString* GetOwnerName() const { return ownerName_; }
+    /// The owner's name for a message; empty without one.
+    const char* OwnerText() const;
+    /// That of the owner.
+    ktNameSpace* GetNameSpace() override { return owner_ ? owner_->GetNameSpace() : nameSpace; }
+
+private:
+    friend class RunListBase;
+
+    KTObject* owner_ = nullptr;
+    const KTString* ownerName_ = nullptr;
+    RunListBase* list_ = nullptr;
+};
+
+class RunListBase {
+public:
+    /// Called after a member has left because it is being destroyed.
+    std::function<void()> onLoss;
+
+protected:
+    RunListBase() = default;
+    RunListBase(const RunListBase&) = delete;
+    RunListBase& operator=(const RunListBase&) = delete;
+    ~RunListBase() = default;
+
+    void Enrol(RunMember& member);
+    static void Release(RunMember& member) { member.list_ = nullptr; }
+
+private:
+    friend class RunMember;
+
+    virtual void Erase(const RunMember& member) = 0;
+};
+
+/// Signals or instruments that others own, in order. It never holds one that is gone.
+template <class Member>
+class RunList final : public RunListBase {
+public:
+    RunList() = default;
+    ~RunList() { clear(); }
+
+    /// The member leaves the list that it was in.
+    void append(Member* member) {
+        Enrol(*member);
+        members_.push_back(member);
+    }
+    void clear() {
+        for (Member* member : members_) Release(*member);
+        members_.clear();
+    }
+
+    int size() const { return static_cast<int>(members_.size()); }
+    bool empty() const { return members_.empty(); }
+    /// Counted from 1; null outside the list.
+    Member* operator[](int position) const {
+        return position >= 1 && position <= size() ? members_[position - 1] : nullptr;
+    }
+    auto begin() const { return members_.begin(); }
+    auto end() const { return members_.end(); }
+
+private:
+    void Erase(const RunMember& member) override {
+        std::erase_if(members_, [&](const RunMember* each) { return each == &member; });
+    }
+
+    std::vector<Member*> members_;
+};
