@@ -1,22 +1,15 @@
 #pragma once
 
-#include "ui/projects/ktproject.h"
+#include "editor/nodes/kteditorproject.h"
 
-/// The project of a ".prj" file, which holds the user's circuits, variables, notes and scripts.
-class vqEditorProject : public ktProject {
+/// The project of a ".prj" file, which holds the user's circuits, waveguides, variables, notes and scripts.
+class vqEditorProject : public ktEditorProject {
     KT_DECLARE_CLASS(vqEditorProject)
 public:
     static constexpr TBlockSig kSignature{"vqEditorProject", 1, 0};
-    static constexpr TBlockSig kOldSignature{"ktEditorProject", 1, 0};
-
-    /// One bad node does not keep the others from loading.
-    bool ReadTB(TextBlock& block) override;
-    bool WriteTB(TextBlock& block) override;
-    bool CanShowAsText() const override { return false; }
+    static constexpr TBlockSig kOldSignature = ktEditorProject::kSignature;
 
 protected:
-    bool ReadChild(TextBlock& block) override;
-
-private:
-    bool ReadAndAdd(std::unique_ptr<ktProjectNode> node, TextBlock& block);
+    TBlockSig GetSignature() const override { return kSignature; }
+    const char* GetOldBlockType() const override { return kOldSignature.type; }
 };

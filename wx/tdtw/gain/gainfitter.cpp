@@ -56,17 +56,21 @@ bool TdtwGainFitter::PrepareFit(KTString& message) {
     if (!settings_.Validate(message)) return Tell(message, false);
     if (settings_.numLambdaSamples < kFewestSamples || settings_.numLambdaSamples > kMostSamples)
         return Tell(message = ktFormat("Fitting error:\nNumSamples must lie between %d and %d.\n", kFewestSamples,
-                                       kMostSamples), false);
+                                       kMostSamples),
+                    false);
 
     // An extrapolation rests on the points before it, so those upwards come in rising order and those downwards last.
     std::vector<Item> items = BuildGrid();
-    const auto firstAbove = std::ranges::find_if(items, [](const Item& item) { return item.method != Method::kExtrapolateDown; });
+    const auto firstAbove =
+        std::ranges::find_if(items, [](const Item& item) { return item.method != Method::kExtrapolateDown; });
     std::reverse(std::rotate(items.begin(), firstAbove, items.end()), items.end());
 
     const auto numFitted = std::ranges::count(items, Method::kFit, &Item::method);
     if (numFitted < settings_.numExtrapPoints)
         return Tell(message = ktFormat("Fitting error:\nNumExtrapPoints too large. For the current StartN, EndN (or "
-                                       "ExtrapBeginN) values, the limit is %d.\n", static_cast<int>(numFitted)), false);
+                                       "ExtrapBeginN) values, the limit is %d.\n",
+                                       static_cast<int>(numFitted)),
+                    false);
     items_ = std::move(items);
     table_.temperatures = spectra_->temperatures;
     table_.spectra.assign(table_.temperatures.size() * table_.densities.size(), {});

@@ -68,7 +68,8 @@ public:
         const bool comparesCurvature = stage.varied.size() > 1 && curvatureWeight != 0;
         for (const auto [lo, hi] : stage.windows)
             for (int i = lo; i <= hi && lo < hi; ++i)
-                points_.push_back({i, comparesCurvature && i > lo && i < hi && std::abs(target.x[i] - xPeak) < kPeakRange});
+                points_.push_back(
+                    {i, comparesCurvature && i > lo && i < hi && std::abs(target.x[i] - xPeak) < kPeakRange});
     }
 
     /// Leaves the best terms and gives their sum of squared residuals; nothing when the solver refuses the problem.
@@ -139,7 +140,9 @@ private:
     }
 
     double TargetCurvature(int i) const {
-        const auto around = [i](const std::vector<double>& values) { return std::span(values).subspan(i - 1).first<3>(); };
+        const auto around = [i](const std::vector<double>& values) {
+            return std::span(values).subspan(i - 1).first<3>();
+        };
         return 2 * Parabola3::FitThroughPoints(around(target_.x), around(target_.gain)).a;
     }
 
@@ -155,7 +158,8 @@ private:
 Window CentralWindow(int numSamples, double fraction) {
     const int middle = numSamples / 2;
     const double half = fraction * numSamples / 2;
-    return {std::max(static_cast<int>(middle - half), 1) - 1, std::min(static_cast<int>(middle + half), numSamples) - 1};
+    return {std::max(static_cast<int>(middle - half), 1) - 1,
+            std::min(static_cast<int>(middle + half), numSamples) - 1};
 }
 
 /// The three samples at the target's top, if that is the last local maximum within the share around the middle.
@@ -185,7 +189,8 @@ int FindLargestAbsPeak(std::span<const double> values, Window window) {
     const auto magnitude = [&](int i) { return std::abs(values[i]); };
     std::optional<int> best;
     for (int i = window.lo + 1; i < window.hi; ++i)
-        if (magnitude(i - 1) < magnitude(i) && magnitude(i) > magnitude(i + 1) && (!best || magnitude(i) > magnitude(*best)))
+        if (magnitude(i - 1) < magnitude(i) && magnitude(i) > magnitude(i + 1) &&
+            (!best || magnitude(i) > magnitude(*best)))
             best = i;
     return best.value_or(magnitude(window.lo) > magnitude(window.hi) ? window.lo : window.hi);
 }
@@ -240,7 +245,8 @@ std::optional<double> FitLorentzians(const FitTarget& target, const TdtwGainFitS
         solve({{kRightFlank, kLeftFlank}, 3, {right, left, top}});
         solve({{kTop}, 3, {top}});
     }
-    if (!squares) message = "The fit could not start: its windows hold too few samples, or the spectrum is no number.\n";
+    if (!squares)
+        message = "The fit could not start: its windows hold too few samples, or the spectrum is no number.\n";
     return squares;
 }
 

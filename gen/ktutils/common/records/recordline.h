@@ -154,7 +154,21 @@ public:
         return free;
     }
 
+    /// Expressions are equal when their texts are.
+    template <class Object>
+    bool AreEqual(const Object& a, const Object& b) const {
+        bool equal = true;
+        ForEach([&](const auto& each) { equal = equal && std::invoke(each.field, a) == std::invoke(each.field, b); });
+        return equal;
+    }
+
     const char* Comment() const { return comment_; }
+    /// The same line for objects that name its fields otherwise. The text must outlive the result.
+    constexpr ktRecordLine WithComment(const char* comment) const {
+        ktRecordLine line = *this;
+        line.comment_ = comment;
+        return line;
+    }
 
 private:
     void ForEach(auto visit) const {

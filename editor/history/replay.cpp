@@ -1,0 +1,117 @@
+#include "editor/history/replay.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "common/parameters/ktnamespace.h"
+#include "editor/document/ktdevice.h"
+#include "editor/objects/ktclipboard.h"
+#include "editor/objects/ktdeviceowner.h"
+#include "ui/application/ktappbase.h"
+#include "ui/projects/nodeclipboard.h"
+#include "ui/scripting/ktcommandobject.h"
+
+namespace {
+
+/// They write the user's clipboard, open a dialog or create project nodes.
+constexpr std::string_view kUnrepeatableCommands[] = {".copyobjects",  ".rivexoptions", ".wgrefcopy",
+                                                      ".lhswgrefcopy", ".rhswgrefcopy", ".getwgatz"};
+
+bool IsRepeatable(std::string_view statement) {
+    const std::string_view member = Trimmed(statement.substr(0, FindUnquoted(statement, "(=")));
+    return std::ranges::none_of(kUnrepeatableCommands, [&](auto command) { return member.ends_with(command); });
+}
+
+/// As the interpreter takes a text apart, without comments and empty statements.
+std::vector<KTString> SplitStatements(std::string_view text) {
+    std::vector<KTString> statements;
+    for (std::size_t start = 0; start < text.size();) {
+        std::string_view line = text.substr(start, text.find_first_of("\r\n", start) - start);
+        std::size_t end = FindUnquoted(line, ";/");
+        while (end != line.npos && line[end] == '/' && !line.substr(end).starts_with("//"))
+            end = FindUnquoted(line, ";/", end + 1);
+        if (const std::string_view statement = Trimmed(line.substr(0, end)); !statement.empty())
+            statements.emplace_back(statement);
+        start += (end != line.npos && line[end] == ';' ? end : line.size()) + 1;
+    }
+    return statements;
+}
+
+/// Knows the names that the application's interpreter knows, but tells nobody what it runs.
+class SilentInterpreter final : public KTCommandBase {
+    KTObject* FindInApp(const char* name) override {
+        ktCommandObject* commands = ktAppBase::getCommandObj();
+        KTObject* named = commands->getGvar(name).getObject();
+        return named ? named : commands->FindInApp(name);
+    }
+    bool IsKeyword(const char*) override { return false; }
+    bool OnParseCommand(const char*, const char*, int) override { return !error; }
+};
+
+}  // namespace
+
+std::optional<std::vector<KTString>> ktGetReplayableStatements(TextView text, TextView documentPath) {
+    std::vector<KTString> statements;
+    for (const KTString& statement : SplitStatements(text)) {
+        const std::string_view rest =
+            statement.View().substr(std::min<std::size_t>(documentPath.size(), statement.Length()));
+        if (!statement.View().starts_with(documentPath) || !rest.starts_with('.') || !IsRepeatable(rest))
+            return std::nullopt;
+        statements.emplace_back(rest);
+    }
+    return statements;
+}
+
+ktClipboardState ktClipboardState::Present() {
+    ktClipboardState state{ktGetClipboard().GetContent(), {}, ktGetClipboardNodePath()};
+    ktGetBlockFromLocalClipboard(state.nodeBlock);
+    return state;
+}
+
+void ktClipboardState::PutInPlace() const {
+    ktGetClipboard().SetContent(objects);
+    ktCopyBlockToLocalClipboard(nodeBlock);
+    ktSetClipboardNodePath(nodePath);
+}
+
+ktReplay::ktReplay(ktDeviceOwner& owner, ktVariablesSnapshot present, ktVariablesSnapshot base)
+    : owner_(owner), present_(std::move(present)), inPlace_(present_), presentIdentity_(ktIdentity::Get()) {
+    SwitchVariables(base, nullptr);
+}
+
+ktReplay::~ktReplay() {
+    SwitchVariables(present_, nullptr);
+    presentClipboard_.PutInPlace();
+    ktIdentity::Set(presentIdentity_);
+}
+
+bool ktReplay::Run(const ktHistoryStep& step, ktDevice& copy) {
+    SwitchVariables(step.variables, &copy);
+    if (step.clipboard) step.clipboard->PutInPlace();
+    ktIdentity::Set(step.nextIdentity);
+
+    owner_.SetUndoCopy(&copy);
+    const KTString path = owner_.GetDevicePath(&copy);
+    const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
+    SilentInterpreter interpreter;
+    for (const KTString& statement : step.statements)
+        if (!error) interpreter.Execute(path + statement);
+    ktAppObject::CloseBatches(openBatches);
+    owner_.SetUndoCopy(nullptr);
+    return !error;
+}
+
+void ktReplay::SwitchVariables(const ktVariablesSnapshot& variables, ktDevice* follower) {
+    if (variables == inPlace_ || !variables || !inPlace_) return;
+    const auto tell = [&](int id) {
+        ktEvent event(id, follower ? follower->GetNameSpace() : nullptr);
+        if (follower) follower->OnEvent(event, 0);
+    };
+    tell(KTEVT_NAME_SPACE_VARIABLE_WILL_CHANGE);
+    if (variables == present_)
+        inPlace_->Unrestore();
+    else
+        variables->Restore();
+    inPlace_ = variables;
+    tell(KTEVT_NAME_SPACE_VARIABLE_CHANGED);
+}

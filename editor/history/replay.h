@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "common/files/textblock.h"
+
+class ktClipboardContent;
+class ktDevice;
+class ktDeviceOwner;
+class ktNameSpaceSnapshot;
+
+/// Shared for as long as no variable changes; null outside a project.
+using ktVariablesSnapshot = std::shared_ptr<ktNameSpaceSnapshot>;
+
+/// What a paste may take from the two clipboards.
+struct ktClipboardState {
+    static ktClipboardState Present();
+    void PutInPlace() const;
+
+    std::shared_ptr<ktClipboardContent> objects;
+    TextBlock nodeBlock;
+    KTString nodePath;
+};
+
+/// The statements of one edit, and all that they ran with.
+struct ktHistoryStep {
+    std::vector<KTString> statements;  ///< each from the dot behind the document's path on
+    ktVariablesSnapshot variables;
+    int nextIdentity = 0;
+    std::optional<ktClipboardState> clipboard;  ///< when it pastes
+};
+
+/// The statements of a text, each without the document's path. Nothing when one is addressed elsewhere, or does more
+/// than change the document.
+std::optional<std::vector<KTString>> ktGetReplayableStatements(TextView text, TextView documentPath);
+
+/// The time in which steps run again on a copy of a document. At its end the variables, the clipboards and the identity
+/// counter are the present ones again.
+class ktReplay {
+public:
+    /// Puts `base` in the place of the `present` variables.
+    ktReplay(ktDeviceOwner& owner, ktVariablesSnapshot present, ktVariablesSnapshot base);
+    ~ktReplay();
+    ktReplay(const ktReplay&) = delete;
+    ktReplay& operator=(const ktReplay&) = delete;
+
+    /// Echoes nothing. False, with the reason in `error`, at the first statement that fails.
+    bool Run(const ktHistoryStep& step, ktDevice& copy);
+    /// Lets the copy follow the variables back to the present.
+    void ReturnToPresent(ktDevice& copy) { SwitchVariables(present_, &copy); }
+
+private:
+    void SwitchVariables(const ktVariablesSnapshot& variables, ktDevice* follower);
+
+    ktDeviceOwner& owner_;
+    ktVariablesSnapshot present_;
+    ktVariablesSnapshot inPlace_;
+    ktClipboardState presentClipboard_ = ktClipboardState::Present();
+    int presentIdentity_;
+};

@@ -1,0 +1,366 @@
+#include "editor/objects/ktappobject.h"
+
+#include <algorithm>
+
+#include "common/records/recordline.h"
+#include "editor/document/ktdevice.h"
+#include "editor/objects/diffscript.h"
+#include "editor/objects/ktclipboard.h"
+#include "editor/objects/ktcopymap.h"
+#include "editor/objects/ktdeviceowner.h"
+#include "ui/projects/ktproject.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(ktAppObject, KTObject)
+
+namespace {
+
+/// An entry for every open StartChange, the newest last.
+std::vector<ktAppObject*> openBatches;
+
+template <class T>
+T* FirstAbove(const ktAppObject& object) {
+    for (KTObject* above = object.GetParent(); above;) {
+        if (auto* found = dynamic_cast<T*>(above)) return found;
+        const auto* documentObject = dynamic_cast<ktAppObject*>(above);
+        above = documentObject ? documentObject->GetParent() : nullptr;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+ktAppObject::ktAppObject() {
+    eventNode_.setEventHandler(*this);
+}
+
+ktAppObject::~ktAppObject() {
+    eventNode_.RemoveAllSources();
+    if (batchDepth_ > 0) std::erase(openBatches, this);
+}
+
+// Tree and names
+
+ktAppObject* ktAppObject::GetChild(int i) const {
+    return ktElementAt(children_, i);
+}
+
+void ktAppObject::Adopt(ktAppObject& part) {
+    part.whole_ = this;
+    if (part.parent_ != this) part.SetParent(this);
+}
+
+void ktAppObject::AdoptMember(ktAppObject& member, MemberPath path) {
+    Adopt(member);
+    member.path_ = path;
+    members_.push_back(&member);
+}
+
+ktAppObject* ktAppObject::AddChild(std::unique_ptr<ktAppObject> child) {
+    const ktChange change(*this);
+    ktAppObject& added = *children_.emplace_back(std::move(child));
+    Adopt(added);
+    NotifyChildInserted(added);
+    return &added;
+}
+
+void ktAppObject::RemoveChildAt(int i) {
+    ktAppObject* child = GetChild(i);
+    if (!child) return;
+    const ktChange change(*this);
+    ktRemoveFrom(children_, *child);
+}
+
+KTString ktAppObject::GetPath() const {
+    if (const auto* above = dynamic_cast<const ktAppObject*>(parent_))
+        return path_ == MemberPath::kOwners ? above->GetPath() : above->GetChildPath(*this);
+    const auto* owner = dynamic_cast<const ktDeviceOwner*>(parent_);
+    return owner ? owner->GetDevicePath(this) : "";
+}
+
+KTString ktAppObject::GetChildPath(const ktAppObject& child) const {
+    const KTString path = GetPath();
+    if (path.Empty() || !child.IsPublishedChild()) return "";
+    List<KTCommandElt> published;
+    const_cast<ktAppObject*>(this)->getChildList(published, true);
+    for (const KTCommandElt& member : published)
+        if (member.getObject() == &child) return path + "." + member.getName();
+    return "";
+}
+
+ktDevice* ktAppObject::GetDevice() const {
+    return FirstAbove<ktDevice>(*this);
+}
+
+ktProjectNode* ktAppObject::GetProjectNode() const {
+    return FirstAbove<ktProjectNode>(*this);
+}
+
+ktNameSpace* ktAppObject::GetNameSpace() {
+    return parent_ ? parent_->GetNameSpace() : nullptr;
+}
+
+KTString ktAppObject::GetProjectFileName() const {
+    const ktProjectNode* node = GetProjectNode();
+    const ktProject* project = node ? node->getRootProject() : nullptr;
+    return project ? project->getFilename() : "";
+}
+
+// Changes
+
+void ktAppObject::NotifyWillChange(bool hold) {
+    if (changeHolds_ == 0) {
+        OnWillChange();
+        if (whole_) whole_->NotifyWillChange();
+        eventNode_.RaiseEvent(KTEVT_WILL_CHANGE, this);
+    }
+    changeHolds_ += hold;
+}
+
+void ktAppObject::NotifyPropWillChange(bool hold) {
+    if (propertyHolds_ == 0) {
+        if (whole_) whole_->NotifyPropWillChange();
+        eventNode_.RaiseEvent(KTEVT_PROP_WILL_CHANGE, this);
+    }
+    propertyHolds_ += hold;
+}
+
+void ktAppObject::NotifyPropChanged(bool release) {
+    if (release && propertyHolds_ > 0) --propertyHolds_;
+    if (propertyHolds_ > 0) return;
+    if (eventNode_.RaiseEvent(KTEVT_PROPCHANGED, this) && whole_) whole_->NotifyPropChanged();
+}
+
+void ktAppObject::NotifyChanged(bool release) {
+    ++changeCount_;
+    if (release && changeHolds_ > 0) --changeHolds_;
+    if (changeHolds_ > 0) return;
+    ++changeHolds_;
+    OnChangeComplete();
+    --changeHolds_;
+    // The whole comes last, since its constraints may delete this object.
+    if (eventNode_.RaiseEvent(KTEVT_CHANGED, this) && whole_) whole_->NotifyChanged();
+}
+
+void ktAppObject::NotifyChildInserted(ktAppObject& child) {
+    eventNode_.RaiseEvent(KTEVT_CHILD_INSERTED, &child, this);
+}
+
+void ktAppObject::NotifyBeforeRemoval() {
+    eventNode_.RaiseEvent(KTEVT_WILL_REMOVE, this);
+    for (const auto& child : children_) child->NotifyBeforeRemoval();
+}
+
+void ktAppObject::NotifyAfterRemoval() {
+    eventNode_.RaiseEvent(KTEVT_WILL_DELETE, this);
+    for (const auto& child : children_) child->NotifyAfterRemoval();
+}
+
+void ktAppObject::StartChange() {
+    openBatches.push_back(this);
+    if (++batchDepth_ > 1) return;
+    if (ChecksGeometry()) batchSnapshot_ = SavePlacementSnapshot(false);
+    NotifyWillChange(true);
+    NotifyPropWillChange(true);
+}
+
+void ktAppObject::FinishChange() {
+    if (batchDepth_ == 0) return;
+    openBatches.erase(std::next(std::find(openBatches.rbegin(), openBatches.rend(), this)).base());
+    if (--batchDepth_ > 0) return;
+    const std::unique_ptr<ktPlacementSnapshot> before = std::move(batchSnapshot_);
+    rejected_ = before && !IsGeometryValid();
+    if (rejected_) RestorePlacementSnapshot(*before, false);
+    NotifyPropChanged(true);
+    NotifyChanged(true);
+}
+
+std::size_t ktAppObject::GetNumOpenBatches() {
+    return openBatches.size();
+}
+
+void ktAppObject::CloseBatches(std::size_t count) {
+    while (openBatches.size() > count) openBatches.back()->FinishChange();
+}
+
+void ktAppObject::HoldGeometry() {
+    ++geometryHolds_;
+    for (const auto& child : children_) child->HoldGeometry();
+}
+
+void ktAppObject::ReleaseGeometry() {
+    for (const auto& child : children_) child->ReleaseGeometry();
+    if (geometryHolds_ > 0 && --geometryHolds_ == 0) OnGeometryReleased();
+}
+
+void ktAppObject::HoldLayout() {
+    ++layoutHolds_;
+    for (const auto& child : children_) child->HoldLayout();
+}
+
+void ktAppObject::ReleaseLayout() {
+    for (const auto& child : children_) child->ReleaseLayout();
+    if (layoutHolds_ > 0 && --layoutHolds_ == 0) OnLayoutReleased();
+}
+
+void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    StartChange();
+    KTObject::SetParam(element, value, path);
+    if (!error) OnVariableSet(element, path, value);
+    FinishChange();
+}
+
+void ktAppObject::OnEvent(ktEvent& event, int) {
+    switch (event.id) {
+        case KTEVT_WILL_CHANGE: return NotifyWillChange();
+        case KTEVT_PROP_WILL_CHANGE: return NotifyPropWillChange();
+        case KTEVT_PROPCHANGED: return NotifyPropChanged();
+        case KTEVT_CHANGED: return NotifyChanged();
+        case KTEVT_NAME_SPACE_VARIABLE_WILL_CHANGE: return OnVariablesWillChange();
+        case KTEVT_NAME_SPACE_VARIABLE_CHANGED: return OnVariablesChanged();
+        default: break;
+    }
+}
+
+void ktAppObject::OnVariablesWillChange() {
+    if (IsExpressionFree()) return;
+    if (ChecksGeometry()) variableSnapshot_ = SavePlacementSnapshot(true);
+    NotifyWillChange();
+}
+
+void ktAppObject::OnVariablesChanged() {
+    const std::unique_ptr<ktPlacementSnapshot> before = std::move(variableSnapshot_);
+    if (IsExpressionFree()) return;
+    if (before && !IsGeometryValid()) {
+        wlprintf("Invalid %s geometry following variable change\n", GetTypeName());
+        RestorePlacementSnapshot(*before, true);
+    }
+    NotifyChanged();
+}
+
+bool ktAppObject::IsExpressionFree() const {
+    return std::ranges::all_of(members_, &ktAppObject::IsExpressionFree) &&
+           std::ranges::all_of(children_, &ktAppObject::IsExpressionFree);
+}
+
+// Copies
+
+std::unique_ptr<ktAppObject> ktAppObject::Copy(ktCopyMap& map, KTObject* parent) const {
+    if (auto madeAhead = map.TakeCopyMadeAhead(*this)) return madeAhead;
+    auto copy = ktDowncast<ktAppObject>(getClassInfo()->CreateObject());
+    if (!copy) exitfn(EXIT_FAILURE, "code error: %s cannot be copied, it has no factory", getClassName());
+    map.Add(*this, *copy);
+    if (auto* above = dynamic_cast<ktAppObject*>(parent_); above && !parent) parent = map.Map(above);
+    if (parent) copy->SetParent(parent);
+    copy->CopyFrom(*this, map);
+    return copy;
+}
+
+void ktAppObject::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
+    if (!parent_ && source.parent_) SetParent(source.parent_);
+    for (std::size_t i = 0; i < members_.size(); ++i) {
+        map.Add(*source.members_[i], *members_[i]);
+        members_[i]->CopyFrom(*source.members_[i], map);
+    }
+    children_.clear();
+    for (const auto& child : source.children_) Adopt(*children_.emplace_back(child->Copy(map, this)));
+    ++changeCount_;
+}
+
+void ktAppObject::DeepCopyFrom(const ktAppObject& source) {
+    ktCopyMap map;
+    map.Add(source, *this);
+    CopyFrom(source, map);
+}
+
+void ktAppObject::CopyToClipboard() {
+    ktGetClipboard().Put(*this);
+}
+
+KTString ktAppObject::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {
+    KTString script = "";
+    for (std::size_t i = 0; i < members_.size(); ++i) script += members_[i]->GetDiffScript(*edited.members_[i], map);
+    const auto classOf = [](const auto& child) { return child->getClassInfo(); };
+    if (!std::ranges::equal(children_, edited.children_, {}, classOf, classOf)) return script;
+    for (std::size_t i = 0; i < children_.size(); ++i) script += children_[i]->GetDiffScript(*edited.children_[i], map);
+    return script;
+}
+
+KTString ktAppObject::GetChangeScript(ktAppObject& edited, const ktCopyMap& map, bool brackets) {
+    const KTString script = ktMakeDiffScript(*this, edited, map, false) + GetDiffScript(edited, map);
+    return brackets ? ktInChangeBracket(GetPath(), script) : script;
+}
+
+// Records
+
+bool ktAppObject::AcceptsVersion(int major, int minor) const {
+    return major == GetVersionMajor() && minor == GetVersionMinor();
+}
+
+bool ktAppObject::WriteBlock(FBuff& out, const char* name) {
+    TextBlock block;
+    block.StartWrite(GetBlockSignature(), name);
+    if (!WriteContent(block)) return false;
+    for (const auto& child : children_)
+        if (!child->WriteBlock(block)) return false;
+    block.EndWrite();
+    out.Append(block);
+    return true;
+}
+
+bool ktAppObject::ReadBlock(TextBlock& block) {
+    if (!block.CheckStartRead(GetBlockSignature(), false)) return false;
+    if (!AcceptsVersion(block.getMajorVer(), block.getMinorVer())) return block.RefuseVersion(GetBlockSignature());
+    if (!ReadContent(block) || !ReadChildren(block)) return false;
+    ++changeCount_;
+    return true;
+}
+
+bool ktAppObject::WriteMembers(FBuff& out) {
+    return std::ranges::all_of(members_, [&](ktAppObject* member) { return member->WriteContent(out); });
+}
+
+bool ktAppObject::ReadMembers(TextBlock& in) {
+    return std::ranges::all_of(members_, [&](ktAppObject* member) { return member->ReadContent(in); });
+}
+
+bool ktAppObject::ReadChildren(TextBlock& block) {
+    children_.clear();
+    for (TextBlock nested; !block.EOB() && !error;) {
+        if (!nested.LoadBlock(block)) continue;
+        const ktClassInfo* childClass = FindClass(nested.getType());
+        if (!childClass || !childClass->IsKindOf(getStaticClassInfo()))
+            return ktRefuseLine("Unknown child class: %s", nested.getHeader());
+        auto child = ktDowncast<ktAppObject>(childClass->CreateObject());
+        if (!child) return ktRefuseLine("Failed to create child of class: %s", nested.getHeader());
+        child->SetParent(this);
+        if (!child->ReadBlock(nested)) return false;
+        Adopt(*children_.emplace_back(std::move(child)));
+    }
+    return !error;
+}
+
+// Publishing
+
+void ktAppObject::OnPublish() {
+    KTObject::OnPublish();
+    PublishCommand("startchange", &ktAppObject::StartChange, "(): start a batch of changes");
+    PublishCommand("finishchange", &ktAppObject::FinishChange, "(): finish a batch of changes");
+    PublishEdit("setsize", &ktAppObject::SetSize2D, "( sizez, sizex ): set the size of the object");
+}
+
+void ktAppObject::PublishMembers() {
+    for (ktAppObject* member : members_) PublishVar("", *member, "");
+}
+
+void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTCommandFNClass> function, int numArguments,
+                                 bool inBatch, const char* description) {
+    const auto run = [=, this](KTCommandArgList& call) {
+        KTCommandElt result;
+        if (call.nargs() != numArguments) return result;
+        if (inBatch) StartChange();
+        function->Invoke(result, call);
+        if (inBatch) FinishChange();
+        return result;
+    };
+    PublishFunction(name, run, description);
+}

@@ -1,0 +1,216 @@
+#include "editor/placed/ktsectionstructure.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <ranges>
+
+#include "common/geometry/vectors.h"
+#include "common/polygons/lineintersections.h"
+#include "editor/document/ktdevice.h"
+#include "editor/layers/ktmasklayer.h"
+#include "editor/layers/ktmateriallayers.h"
+#include "editor/placed/ktdeviceref.h"
+
+namespace {
+
+using Filling = ktSectionStructure::Filling;
+using Row = ktSectionStructure::Row;
+using Column = ktSectionStructure::Column;
+
+constexpr int kMostSamples = 100000;
+
+struct Span {
+    double bottom, top;
+};
+
+/// The heights from 0 to the top at one point of the plan, in stretches of equal filling.
+class Stack {
+public:
+    explicit Stack(double height) : height_(height), fillingFrom_{{0.0, Filling()}} {}
+
+    void Paint(Span span, const Filling& filling) {
+        const double bottom = std::max(span.bottom, 0.0), top = std::min(span.top, height_);
+        if (!(bottom < top)) return;
+        const Filling above = std::prev(fillingFrom_.upper_bound(top))->second;
+        fillingFrom_.erase(fillingFrom_.lower_bound(bottom), fillingFrom_.upper_bound(top));
+        fillingFrom_[bottom] = filling;
+        if (top < height_) fillingFrom_[top] = above;
+    }
+
+    /// Calls visit(span, filling) for the stretches, cut to the span.
+    void ForEachIn(Span span, auto visit) const {
+        for (auto stretch = fillingFrom_.begin(); stretch != fillingFrom_.end(); ++stretch) {
+            const double top = std::next(stretch) == fillingFrom_.end() ? height_ : std::next(stretch)->first;
+            const Span common{std::max(stretch->first, span.bottom), std::min(top, span.top)};
+            if (common.bottom < common.top) visit(common, stretch->second);
+        }
+    }
+
+    /// Thin rows join the row below, and equal neighbours merge.
+    std::vector<Row> Rows(double resolution) const {
+        std::vector<Row> rows;
+        ForEachIn({0, height_}, [&](Span span, const Filling& filling) {
+            const double height = span.top - span.bottom;
+            if (rows.empty() || (height >= resolution && filling != rows.back())) rows.push_back({filling});
+            rows.back().height += height;
+        });
+        return rows;
+    }
+
+private:
+    double height_;
+    std::map<double, Filling> fillingFrom_;
+};
+
+/// Builds the stacks of one document.
+class Sampler {
+public:
+    Sampler(const ktDevice& document, double resolution)
+        : document_(document), resolution_(resolution), height_(document.GetTotalThickness()), physical_(height_) {
+        const ktPhysicalLayerList* layers = document.GetPhysicalLayerList();
+        for (int i = 1; layers && i <= layers->GetNumLayers(); ++i) {
+            const ktPhysicalLayer& layer = *layers->GetLayer(i);
+            physical_.Paint({layer.GetBottomY(), layer.GetTopY()}, {&layer, nullptr, &layer.material, layer.graded});
+        }
+    }
+
+    std::vector<Row> RowsAt(const ktPlanPoint& point) const {
+        Stack stack = document_.GetGrowAll() ? physical_ : Stack(height_);
+        for (int i = 1; const ktObjectLayer* layer = document_.GetObjectLayer(i); ++i) {
+            // Negative objects cut the positive ones whatever their order.
+            Stack objects(height_);
+            for (const bool negative : {false, true}) PaintObjects(objects, document_, *layer, point, negative);
+            if (const auto* mask = dynamic_cast<const ktMaskLayer*>(layer)) ApplyMask(stack, *mask, objects);
+            if (const auto* bodies = dynamic_cast<const ktObject3DLayer*>(layer)) ApplyBodies(stack, *bodies, objects);
+        }
+        return stack.Rows(resolution_);
+    }
+
+private:
+    void PaintObjects(Stack& stack, const ktDevice& document, const ktObjectLayer& layer, const ktPlanPoint& point,
+                      bool negative) const {
+        for (const auto& object : document.GetObjects()) {
+            if (!object->IsShownInSections()) continue;
+            const auto* reference = dynamic_cast<const ktDeviceRef*>(object.get());
+            if (!reference && (object->GetObjectLayer() != &layer || object->IsNegative() != negative)) continue;
+            ForEachCopy(*object, point, [&](const ktPlanPoint& local) {
+                if (!reference)
+                    PaintObject(stack, *object, layer, local);
+                else if (reference->GetSubDevice())
+                    PaintObjects(stack, *reference->GetSubDevice(), layer, local, negative);
+            });
+        }
+    }
+
+    /// Calls visit with the point in the coordinates of each copy of an array.
+    static void ForEachCopy(const ktAppPlacedObject& object, const ktPlanPoint& point, auto visit) {
+        const ktPlanPoint local = object.GetPlacement().ToObj(point);
+        for (int i = 0; i < object.GetAxis1NumObjects(); ++i)
+            for (int j = 0; j < object.GetAxis2NumObjects(); ++j)
+                visit({local.x - i * object.GetAxis1Spacing(), local.y - j * object.GetAxis2Spacing()});
+    }
+
+    void PaintObject(Stack& stack, const ktAppPlacedObject& object, const ktObjectLayer& layer,
+                     const ktPlanPoint& local) const {
+        ktLineShapeIntersections heights;
+        object.GetVerticalIntersections(layer, local, resolution_, heights);
+        for (int i = 1; i <= heights.GetNumIntersections(); ++i) {
+            Span span{};
+            heights.GetIntersection(i, span.bottom, span.top);
+            stack.Paint(span, {.object = object.IsNegative() ? nullptr : &object});
+        }
+    }
+
+    void ApplyBodies(Stack& stack, const ktObject3DLayer& layer, const Stack& objects) const {
+        objects.ForEachIn({0, height_}, [&](Span span, const Filling& there) {
+            if (there.object) stack.Paint(span, {&layer, there.object, &layer.material, layer.graded != kNotGraded});
+        });
+    }
+
+    void ApplyMask(Stack& stack, const ktMaskLayer& mask, const Stack& objects) const {
+        objects.ForEachIn({mask.GetBottomY(), mask.GetTopY()}, [&](Span span, const Filling& there) {
+            if (mask.inverse != (there.object != nullptr)) return;
+            if (mask.operation == ktMaskLayer::kGrow)
+                physical_.ForEachIn(span, [&](Span part, const Filling& grown) { stack.Paint(part, grown); });
+            else if (mask.operation == ktMaskLayer::kEtch)
+                stack.Paint(span, {});
+            else
+                stack.Paint(span, {&mask, there.object, &mask.fill, mask.inverse && mask.fillGraded != kNotGraded});
+        });
+    }
+
+    const ktDevice& document_;
+    double resolution_;
+    double height_;
+    Stack physical_;
+};
+
+Span SpanOf(const Column& column, int row) {
+    double bottom = 0;
+    for (const Row& below : column.rows | std::views::take(row)) bottom += below.height;
+    return {bottom, bottom + column.rows[row].height};
+}
+
+/// The row, from 0, that has the filling and overlaps the span.
+std::optional<int> FindContinuation(const Column& column, const Filling& filling, Span span) {
+    for (int row = 0; row < std::ssize(column.rows); ++row) {
+        const Span other = SpanOf(column, row);
+        if (column.rows[row] == filling && other.bottom < span.top && span.bottom < other.top) return row;
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+ktSectionStructure ktSectionStructure::Build(const ktDevice& document, const PointT<double>& start,
+                                             const PointT<double>& end, double xResolution, double yResolution) {
+    ktSectionStructure structure{ktGetDistance(start, end), document.GetTotalThickness(), {}};
+    if (!(xResolution > 0 && yResolution > 0 && structure.height > 0)) return structure;
+
+    const Sampler sampler(document, yResolution);
+    const int numSamples = std::clamp(ktRoundDoubleUpToInt(structure.width / xResolution, 1e-9), 1, kMostSamples);
+    const auto areAlike = [&](const Row& a, const Row& b) {
+        return static_cast<const Filling&>(a) == b && std::abs(a.height - b.height) <= yResolution;
+    };
+    for (int i = 0; i < numSamples; ++i) {
+        std::vector<Row> rows = sampler.RowsAt(ktGetPointAlong(start, ktGetVector(start, end), (i + 0.5) / numSamples));
+        if (structure.columns.empty() || !std::ranges::equal(rows, structure.columns.back().rows, areAlike))
+            structure.columns.push_back({0, std::move(rows)});
+        structure.columns.back().width += structure.width / numSamples;
+    }
+    return structure;
+}
+
+bool ktSectionStructure::ContinuesPreviousColumn(int column, int row) const {
+    const Column& own = columns.at(column - 1);
+    return column > 1 && FindContinuation(columns[column - 2], own.rows.at(row - 1), SpanOf(own, row - 1));
+}
+
+bool ktSectionStructure::FindLabelPlace(int column, int row, double labelWidth, double labelHeight,
+                                        RectT<double>& place) const {
+    const Filling& filling = columns.at(column - 1).rows.at(row - 1);
+    std::vector<RectT<double>> run;
+    double left = 0;
+    for (int c = 0; c < std::ssize(columns); left += columns[c++].width) {
+        if (c < column - 1) continue;
+        const std::optional<int> r =
+            run.empty() ? row - 1 : FindContinuation(columns[c], filling, {run.back().bottom, run.back().top});
+        if (!r) break;
+        const Span span = SpanOf(columns[c], *r);
+        run.emplace_back(left, span.top, left + columns[c].width, span.bottom);
+    }
+
+    for (auto first = run.begin(); first != run.end(); ++first) {
+        RectT<double> room = *first;
+        for (auto next = first; next != run.end(); ++next) {
+            room = {room.left, std::min(room.top, next->top), next->right, std::max(room.bottom, next->bottom)};
+            if (room.top - room.bottom < labelHeight) break;
+            if (room.Width() < labelWidth) continue;
+            const double middle = room.getCentre().y;
+            place = {room.left, middle + labelHeight / 2, room.left + labelWidth, middle - labelHeight / 2};
+            return true;
+        }
+    }
+    return false;
+}
