@@ -1,8 +1,8 @@
 #include "app/registrations.h"
 
 #include "app/editorproject.h"
-#include "common/materials/materb.h"
 #include "common/materials/materbase.h"
+#include "wx/tdtw/materials/mater.h"
 
 // A new type goes to the end.
 std::vector<NodeType> NodeTypes() {
@@ -115,5 +115,5 @@ void RegisterModels() {
 }
 
 MaterB* VqNewMater(const char* name) {
-    return new MaterB(name);
+    return new Mater(name);
 }

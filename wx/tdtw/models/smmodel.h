@@ -27,8 +27,8 @@ public:
     /// A table without a wavelength or with fewer than two biases stays unprepared.
     void Prepare();
     bool IsPrepared() const { return prepared_; }
-    /// 0 unless prepared. An argument outside the table is an error.
-    double Evaluate(double lambda, double bias) const { return prepared_ ? spline_.Value(lambda, bias) : 0; }
+    /// 0 unless prepared. An argument outside the table is an error, but a single wavelength stands for all.
+    double Evaluate(double lambda, double bias) const;
     /// Has the labels and the limits.
     const CSplineFunction2D& GetSpline() const { return spline_; }
 

@@ -1,0 +1,163 @@
+#include "wx/tdtw/filters/firfilter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "common/errors/kterror.h"
+#include "common/numbers/constants.h"
+#include "ktnr/functions/ktspline.h"
+#include "ktnr/matrices/ktml.h"
+#include "wx/tdtw/filters/spectrumtools.h"
+
+using physics::kPi;
+using physics::kTwoPi;
+
+namespace {
+
+using Complex = std::complex<double>;
+
+constexpr double kLightSpeed = physics::kLightSpeed * 1e6;  // um/s
+constexpr int kMaxFirLength = 1 << 22;
+/// By this share of the grid's step a spectrum may fall short of the grid, which allows for rounding.
+constexpr double kCoverageSlack = 1e-6;
+
+bool Refuse(const char* message) {
+    error.set("%s", message);
+    return false;
+}
+
+/// Amplitudes at rising frequencies (rad/s, from that of the centre wavelength).
+struct FrequencyTable {
+    std::vector<double> frequencies;
+    std::vector<Complex> amplitudes;
+};
+
+bool CheckShape(const FirShape& shape) {
+    if (!(shape.tailWidth >= 0 && shape.tailWidth < 0.5)) return Refuse("tailWidth must be >= 0 and < 0.5");
+    if (shape.firLength < 1) return Refuse("firLength must be >= 1");
+    return shape.firLength <= kMaxFirLength || Refuse("firLength is too large");
+}
+
+bool CheckSpectrum(std::span<const double> lambdas, std::span<const Complex> spectrum) {
+    if (lambdas.empty()) return Refuse("The FIR spectrum has no wavelengths.\n");
+    if (!(lambdas[0] > 0) || std::ranges::adjacent_find(lambdas, [](double a, double b) { return !(a < b); }) != lambdas.end())
+        return Refuse("The wavelengths of the FIR spectrum must be positive, distinct and increasing.\n");
+    return std::ranges::all_of(spectrum, [](Complex value) { return std::isfinite(std::abs(value)); }) ||
+           Refuse("The number of points in the user input spectra is not sufficient for interpolation");
+}
+
+FrequencyTable ByFrequency(std::span<const double> lambdas, std::span<const Complex> spectrum, double lambdaCentre) {
+    FrequencyTable table{{}, {spectrum.rbegin(), spectrum.rend()}};
+    for (auto lambda = lambdas.rbegin(); lambda != lambdas.rend(); ++lambda)
+        table.frequencies.push_back(kTwoPi * kLightSpeed * (1 / *lambda - 1 / lambdaCentre));
+    return table;
+}
+
+bool CheckCoverage(const FrequencyTable& table, std::span<const double> grid, double timeStep) {
+    const double slack = kCoverageSlack * kTwoPi / (grid.size() * timeStep);
+    return (table.frequencies.front() <= grid.front() + slack && table.frequencies.back() >= grid.back() - slack) ||
+           Refuse(
+               "FIR spectrum does not cover the frequency (wavelength) range required for the given time step.\n"
+               "Either:\t(1) increase the time step (by increasing the value of zStep),\n"
+               "\t(2) import an SMatrix with a broader frequency (wavelength) range, or\n"
+               "\t(3) enable extrapolation\n");
+}
+
+/// Amplitude and phase are interpolated apart, so that a delay, whose phase is a straight line, stays exact.
+std::vector<Complex> SampleOnGrid(const FrequencyTable& table, std::span<const double> grid) {
+    if (table.amplitudes.size() == 1) return std::vector(grid.size(), table.amplitudes[0]);
+    const std::vector<double> phases = UnwrapPhaseDecreasing(table.amplitudes);
+    std::vector<CSplineData> points;
+    for (std::size_t k = 0; k < phases.size(); ++k)
+        points.push_back({table.frequencies[k], std::abs(table.amplitudes[k]), phases[k]});
+    const CSpline spline(points.data(), static_cast<int>(points.size()), "data", true);
+
+    std::vector<Complex> response;
+    for (const double frequency : grid)
+        response.push_back(spline.CalcY1(frequency) * std::polar(1.0, spline.CalcY2(frequency)));
+    return response;
+}
+
+void DelayBy(double optLength, double lambdaCentre, std::span<const double> grid, std::span<Complex> response) {
+    for (std::size_t j = 0; j < grid.size(); ++j)
+        response[j] *= std::polar(1.0, -(kTwoPi / lambdaCentre + grid[j] / kLightSpeed) * optLength);
+}
+
+/// A raised cosine over `tail` points at each end of the band.
+void FadeOutBandEdges(std::span<Complex> response, double tail) {
+    const int length = static_cast<int>(response.size());
+    for (int j = 1; j <= length; ++j) {
+        const int fromEdge = j < length - j ? j : length - j + 1;
+        if (fromEdge <= tail) response[j - 1] *= 0.5 - 0.5 * std::cos(kPi * fromEdge / tail);
+    }
+}
+
+/// The inverse Fourier transform. The grid begins at -pi/dt and not at 0, which gives tap m the sign (-1)^m.
+std::vector<Complex> ImpulseResponse(std::vector<Complex> response) {
+    ComplexFFT(response, +1);
+    const std::size_t length = response.size();
+    std::vector<Complex> taps;
+    for (std::size_t m = 1; m <= length; ++m) taps.push_back(response[m % length] * ((m % 2 ? -1.0 : 1.0) / length));
+    return taps;
+}
+
+/// Of the last `tail` taps the first half fade out and the others are 0.
+void FadeOutLastTaps(std::span<Complex> taps, double tail) {
+    const int length = static_cast<int>(taps.size());
+    for (int m = 1; m <= length; ++m) {
+        const double depth = std::trunc(m - (length - tail));
+        if (depth >= 1) taps[m - 1] *= depth <= tail / 2 ? std::pow(std::cos(kPi * depth / tail), 2) : 0;
+    }
+}
+
+}  // namespace
+
+std::vector<double> FilterFrequencies(int firLength, double timeStep) {
+    std::vector<double> grid(firLength);
+    for (int j = 0; j < firLength; ++j) grid[j] = (2.0 * j / firLength - 1) * kPi / timeStep;
+    return grid;
+}
+
+double WavelengthAt(double frequency, double lambdaCentre) {
+    return 1 / (frequency / (kTwoPi * kLightSpeed) + 1 / lambdaCentre);
+}
+
+bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,
+                         std::vector<Complex>& taps, const FirShape& shape, double timeStep, double lambdaCentre,
+                         bool extrapolate) {
+    if (!CheckShape(shape) || !CheckSpectrum(lambdas, spectrum)) return false;
+    const std::vector<double> grid = FilterFrequencies(shape.firLength, timeStep);
+    FrequencyTable table = ByFrequency(lambdas, spectrum, lambdaCentre);
+    const bool covered = extrapolate
+                             ? ExtendSpectrumToBand(table.frequencies, table.amplitudes, timeStep, shape.firLength)
+                             : CheckCoverage(table, grid, timeStep);
+    if (!covered) return false;
+
+    std::vector<Complex> response = SampleOnGrid(table, grid);
+    DelayBy(optLength, lambdaCentre, grid, response);
+    const double tail = shape.tailWidth * shape.firLength;
+    if (shape.tailType != kTailWindow) BlendSpectrumEnds(response, static_cast<int>(tail));
+    if (shape.tailType != kTailPeriodic) FadeOutBandEdges(response, tail);
+
+    std::vector<Complex> newTaps = ImpulseResponse(std::move(response));
+    FadeOutLastTaps(newTaps, tail);
+    if (!error) taps = std::move(newTaps);
+    return !error;
+}
+
+bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, double dt, double lambdaCentre) {
+    filters.clear();
+    firLength = shape.firLength;
+    if (firLength < 1) return Refuse("firLength must be >=1");
+    if (!CheckShape(shape)) return false;
+    for (const auto& [element, index] : spectrum.GetSpectrumIndices()) {
+        Filter filter{element, {}};
+        if (!CalcFIRCoefficients(spectrum.GetLambdas(), spectrum.GetSpectrum(index), spectrum.GetOptLength(index),
+                                 filter.taps, shape, dt * 1e-9, lambdaCentre, spectrum.extrapolate))
+            return false;
+        if (std::ranges::any_of(filter.taps, [](Complex tap) { return tap != 0.0; }))
+            filters.push_back(std::move(filter));
+    }
+    return true;
+}

@@ -1,0 +1,97 @@
+#include "wx/tdtw/filters/spectrumtools.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/errors/kterror.h"
+#include "common/numbers/constants.h"
+
+using physics::kPi;
+using physics::kTwoPi;
+
+namespace {
+
+using Complex = std::complex<double>;
+
+/// A phase that rises by less (rad) from one point to the next is flat or noisy; a larger rise is a wrapped fall.
+constexpr double kLargestRise = 0.1;
+constexpr double kMaxAddedPoints = 1e7;
+
+Complex FromPolar(double amplitude, double phase) {
+    return amplitude * Complex(std::cos(phase), std::sin(phase));
+}
+
+/// Appends points behind the last one, `spacing` apart, until `limit` is reached. The spacing may be negative.
+bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double spacing, double limit,
+                   double maxAmplitude) {
+    const double lastFrequency = frequencies.back();
+    const Complex last = spectrum.back();
+    const Complex beforeLast = spectrum.size() > 1 ? spectrum.end()[-2] : last;
+    const double amplitudeStep = std::abs(last) - std::abs(beforeLast);
+    const double phaseStep = std::arg(last) - std::arg(beforeLast);
+
+    const double count = std::ceil((limit - lastFrequency) / spacing);
+    if (!(count <= kMaxAddedPoints)) {
+        error.set("The wavelengths at the end of the FIR spectrum lie too close together for extrapolation.\n");
+        return false;
+    }
+    for (int k = 1; k <= count; ++k) {
+        frequencies.push_back(lastFrequency + k * spacing);
+        spectrum.push_back(FromPolar(std::clamp(std::abs(last) + k * amplitudeStep, 0.0, maxAmplitude),
+                                     std::arg(last) + k * phaseStep));
+    }
+    return true;
+}
+
+}  // namespace
+
+std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
+    std::vector<double> phases;
+    phases.reserve(spectrum.size());
+    for (const Complex& value : spectrum) {
+        double phase = std::arg(value);
+        if (!phases.empty()) phase -= kTwoPi * std::ceil((phase - phases.back() - kLargestRise) / kTwoPi);
+        phases.push_back(phase);
+    }
+    return phases;
+}
+
+void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
+    const int last = static_cast<int>(spectrum.size()) - 1;
+    if (width < 1 || width > last) return;
+    const std::vector<Complex> given(spectrum.begin(), spectrum.end());
+    const std::vector<double> phases = UnwrapPhaseDecreasing(given);
+    const double meanAmplitude = (std::abs(given[0]) + std::abs(given[last])) / 2;
+    const double wholeTurns = phases[last] - std::remainder(phases[last], kTwoPi);
+
+    const auto blend = [&](int i, double weight, double phaseOfOtherEnd) {
+        spectrum[i] = FromPolar(std::lerp(std::abs(given[i]), meanAmplitude, weight),
+                                std::lerp(phases[i], phaseOfOtherEnd, weight / 2));
+    };
+    for (int depth = 0; depth <= width; ++depth) {
+        const double weight = 1 - static_cast<double>(depth) / width;
+        blend(depth, weight, phases[last] + depth * (phases[last] - phases[last - 1]) - wholeTurns);
+        blend(last - depth, weight, phases[0] - depth * (phases[1] - phases[0]) + wholeTurns);
+    }
+}
+
+bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double timeStep,
+                          int divisor) {
+    if (frequencies.empty()) return false;
+    if (std::ranges::adjacent_find(frequencies, [](double a, double b) { return !(a < b); }) != frequencies.end()) {
+        error.set("The wavelengths of the FIR spectrum must be distinct and increasing.\n");
+        return false;
+    }
+    const double bandEdge = kPi / timeStep;
+    const double maxAmplitude = std::abs(std::ranges::max(spectrum, {}, [](Complex value) { return std::abs(value); }));
+
+    // First the lower end, then the upper one, each by turning the spectrum round.
+    for (const double direction : {-1.0, 1.0}) {
+        std::ranges::reverse(frequencies);
+        std::ranges::reverse(spectrum);
+        const double spacing =
+            frequencies.size() > 1 ? frequencies.back() - frequencies.end()[-2] : direction * 2 * bandEdge / divisor;
+        if (!ExtendLastEnd(frequencies, spectrum, spacing, direction * bandEdge, maxAmplitude)) return false;
+    }
+    return true;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+// Positions are fractions of the grating's period; heights are fractions of the grating layer, from its bottom.
+
+#include <complex>
+#include <string>
+#include <vector>
+
+#include "common/objects/ktobject.h"
+#include "common/parameters/ktparameter.h"
+
+class TextBlock;
+
+/// One grating profile: the shape of the boundary between a grating layer and the layer next to it.
+class GratingDef : public KTObject {
+    KT_DECLARE_CLASS(GratingDef)
+
+public:
+    enum Shape : int { kSinusoid = 0, kTrapezoid = 1, kUserFile = 2 };
+    /// Where the neighbouring layer lies.
+    enum Side : int { kAbove = 0, kBelow = 1 };
+
+    struct Point {
+        double position = 0;
+        double height = 0;
+    };
+    struct Tooth {
+        double start = 0;
+        double end = 0;
+    };
+
+    /// A profile whose user file is missing is read all the same, with a warning. One that is damaged answers false
+    /// and keeps the text, so that it holds its place in the set and is saved as it was.
+    bool ReadTB(TextBlock& block);
+    bool WriteTB(TextBlock& block, const char* name) const;
+    /// Takes the name, and the points of that file. A failure is in `error` and leaves no points.
+    bool LoadUserFile(const KTString& fileName);
+    /// Whether couplings can be computed from it; if not, `error` says why. Reads a user file that is not loaded yet.
+    bool Prepare();
+
+    /// One period with its phase shift, closed along the side away from the neighbour. Empty, with an error, for a user
+    /// file without points.
+    std::vector<Point> GetOutline() const;
+    /// The stretches of one period that lie below the boundary at this height. The phase shift may move them beyond 0
+    /// and 1.
+    std::vector<Tooth> GetTeeth(double height) const;
+    /// The share of the period that holds the grating layer's own material at this height.
+    double GetFillFraction(double height) const;
+    /// That pattern's coefficient of the harmonic m, which must not be 0.
+    std::complex<double> GetFourierCoef(double height, int m) const;
+
+    int type = kTrapezoid;
+    int interfacePosn = kAbove;
+    double phaseShift = 0;  ///< degrees
+    float minHeight = 0;
+    float maxHeight = 1;
+    // The trapezoid rises up to zg1, falls from zg2 on and is down again at zg3.
+    float zg1 = 0;
+    float zg2 = 0.5;
+    float zg3 = 0.5;
+    KTString userFile;
+
+    // Given by the set
+    int gOrder = 1;
+    double gPeriod = 0;  ///< um
+    ktParameter<double> chirpFunc = 1.0;
+    ktParameter<double> apodFunc = 1.0;
+
+protected:
+    void OnPublish() override;
+
+private:
+    bool ReadLines(TextBlock& block);
+    void LoadUserFileOrWarn();
+    /// One period without phase shift, with heights from 0 to 1; the last point repeats the first, one period on.
+    std::vector<Point> GetBasicShape() const;
+
+    std::vector<Point> userPoints_;
+    KTString loadedFile_;
+    std::string unreadText_;
+};

@@ -1,0 +1,51 @@
+#include "wx/tdtw/gratings/gratingdefnode.h"
+
+#include "common/records/recordline.h"
+#include "wx/tdtw/gratings/gratingreference.h"
+#include "wx/tdtw/models/modelblocks.h"
+#include "wx/tdtw/models/waveguidelookup.h"
+
+KT_IMPLEMENT_CLASS(GratingDefNode, ktProjectNode)
+
+namespace {
+
+constexpr TBlockSig kSignature = {"clgratingnode", 1, 0};
+constexpr ktRecordLine kRwgName("rwgName", &GratingDefNode::rwgName);
+constexpr ktRecordLine kSwgName("swgName", &GratingDefNode::swgName);
+
+}  // namespace
+
+void GratingDefNode::OnPublish() {
+    PublishVar("rwgname", rwgName, "name of an rwg");
+    PublishVar("", gratingSet, "");
+    ktProjectNode::OnPublish();
+}
+
+void GratingDefNode::OnAncestryChanged() {
+    gratingSet.GetNameSpace()->setParent(GetNameSpace());
+    ktProjectNode::OnAncestryChanged();
+}
+
+bool GratingDefNode::ReadTB(TextBlock& block) {
+    if (!block.CheckStartRead(kSignature)) return false;
+    if (!kRwgName.Read(block, *this)) rwgName = "";
+    if (!kSwgName.Read(block, *this)) swgName = "";
+    TextBlock setBlock;
+    return setBlock.LoadBlock(block) ? gratingSet.ReadTB(setBlock) : RefuseShortBlock(block);
+}
+
+bool GratingDefNode::WriteTB(TextBlock& block) {
+    block.StartWrite(kSignature, getName());
+    const bool written =
+        WriteLines(block, *this, kRwgName, kSwgName) && AppendModelBlock(block, gratingSet, getName().Chars());
+    block.EndWrite();
+    return written;
+}
+
+GratingDef* FindGratingProfile(TextView reference, const ktProjectNode* start) {
+    const auto parsed = ParseGratingReference(reference);
+    if (!parsed) return nullptr;
+    auto* node =
+        static_cast<GratingDefNode*>(FindNodeObjectOfKind(start, parsed->setName, GratingDefNode::getStaticClassInfo()));
+    return node ? node->gratingSet.GetProfile(parsed->profile) : nullptr;
+}

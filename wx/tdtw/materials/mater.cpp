@@ -1,0 +1,125 @@
+#include "wx/tdtw/materials/mater.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/errors/kterror.h"
+#include "common/materials/materbase.h"
+#include "common/numbers/ktnumeric.h"
+
+namespace {
+
+/// The law of the peak gain that MaterB holds for one polarisation.
+struct PeakGainLaw {
+    double N0;  ///< transparency density
+    double slope;
+    int order;  ///< of the polynomial; 0 for the logarithmic law
+    const double* polynomial;
+    int perLength;
+};
+
+void EvalParabola(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum, double N, double lambda, double dT,
+                  MaterGainData& result) {
+    const double ratio = N / peak.N0;
+    const double scale = peak.slope * peak.N0;
+    if (spectrum.gainPeakFunc.IsDefined()) {
+        result.gainPeak = spectrum.gainPeakFunc.Value(dT, ratio);
+        result.gainAtZeroN = spectrum.gainPeakFunc.Value(dT, 0);
+    } else if (peak.order > 0) {
+        result.gainPeak = poly(N, peak.order, peak.polynomial);
+        result.gainAtZeroN = peak.polynomial[0];
+    } else {
+        // Below transparency the tangent takes over, since the logarithm would absorb without limit.
+        result.gainPeak = scale * (ratio > 1 ? std::log(ratio) : ratio - 1);
+        result.gainAtZeroN = -scale;
+    }
+    result.gainPeakLambda = spectrum.peakLambda(dT, ratio - 1);
+    result.gainCurvature = spectrum.curvFunc.IsDefined() ? std::max(0.0, spectrum.curvFunc.Value(dT, ratio - 1) * scale)
+                                                         : spectrum.curvCoef * scale;
+    const double detuning = lambda - result.gainPeakLambda;
+    result.gain = result.gainPeak - result.gainCurvature * detuning * detuning;
+    result.lengthForm = peak.perLength;
+}
+
+void ReportMissingGainLaw(const MaterB& material) {
+    error.set("Please define GAIN_LAMFUNC_TE in material \"%s\"", material.name.Chars());
+}
+
+void Label(MatFunction2D& function, const char* name, const char* x1, const char* x2, const char* value,
+           const char* unit) {
+    function.Labels() = {.name = name, .x1Name = x1, .x2Name = x2, .valueName = value, .valueAux = unit};
+}
+
+void Label(GainSpectrumLaw& law, const char* peakName, const char* curvatureName, const char* lambdaName) {
+    Label(law.gainPeakFunc, peakName, "(T-Tref)", "(N/No)", "gainPeak", "1/um");
+    Label(law.curvFunc, curvatureName, "(T-To)", "(Ne)", "gainCurvature", "");
+    Label(law.peakLambda.function, lambdaName, "(T-Tref)", "(N/No-1)", "gainPeakLambdaShift", "1/um");
+}
+
+void LabelBandGapTerm(UserDefFunction& function, const char* name, const char* x, const char* unit) {
+    function.name = name;
+    function.xName = x;
+    function.xAux = unit;
+    function.valueName = "Egap";
+    function.valueAux = "eV";
+}
+
+}  // namespace
+
+Mater::Mater(const char* materialName) : MaterB(materialName) {
+    Mater::Init();
+}
+
+void Mater::Init() {
+    MaterB::Init();
+    LaserDefinition::operator=({});
+    kind = kGainMaterial;
+
+    Label(gainTE, "GAINTE?_FUNCNT", "GAIN_CURVNT_TE", "GAIN_LAMNT_TE");
+    Label(gainTM, "GAINTM?_FUNCNT", "GAIN_CURVNT_TM", "GAIN_LAMNT_TM");
+    Label(egapFuncXY, "EGAP_POLYXY", "x-composition", "y-composition", "Egap", "eV");
+    LabelBandGapTerm(egapPolyT, "EGAP_POLYT", "(T-Tref)", "Celcius");
+    LabelBandGapTerm(egapPolyN, "EGAP_POLYN", "(N/No)", "");
+}
+
+void Mater::Copy(const MaterB& base) {
+    if (const auto* laser = dynamic_cast<const Mater*>(&base)) LaserDefinition::operator=(*laser);
+    MaterB::Copy(base);
+}
+
+void Mater::Prepare() {
+    for (GainSpectrumLaw* law : {&gainTE, &gainTM})
+        if (law->import && database)
+            law->spectraText = database->DataBlockHandle("SPECTRA_DATA", law->spectraName, true);
+}
+
+void Mater::EvalParabolicGain(double N, double lambda, double T, MaterGainData& result) const {
+    if (gainN0TE == 0) return ReportMissingGainLaw(*this);
+    EvalParabola({gainN0TE, gainSlopeTE, gainOrderTE, gainPolyTE, gainPerLengthTE}, gainTE, N, lambda, T - tRef, result);
+    result.lef = lef;
+}
+
+void Mater::EvalParabolicGainTM(double N, double lambda, double T, MaterGainData& result) const {
+    if (gainN0TM == 0) return error.set("The material data file does not contain specifications for the TM mode.\n");
+    EvalParabola({gainN0TM, gainSlopeTM, gainOrderTM, gainPolyTM, gainPerLengthTM}, gainTM, N, lambda, T - tRef, result);
+    result.lef = lef;
+}
+
+double Mater::EvalNoiseLaw(const CarrierLaw& law, double N, double T) const {
+    if (gainN0TE != 0) return law(T - tRef, N / gainN0TE - 1);
+    ReportMissingGainLaw(*this);
+    return 0;
+}
+
+double Mater::EvalShiftedPoly(double N) const {
+    const double excess = N - nShiftN0;
+    double shift = 0;
+    for (auto coefficient = nShiftCoef.rbegin(); coefficient != nShiftCoef.rend(); ++coefficient)
+        shift = (shift + *coefficient) * excess;
+    return shift;
+}
+
+double Mater::FuncXYEg(double mx, double my, double N, double T) const {
+    const double ratio = gainN0TE != 0 ? N / gainN0TE : 0;  // a passive material has no transparency density
+    return egapPolyT.Value(T - tRef) + egapFuncXY.Value(mx, my) + egapPolyN.Value(ratio);
+}
