@@ -1,0 +1,50 @@
+#pragma once
+
+// Which modes of its waveguide a section carries, and their numbers for a run.
+
+#include <vector>
+
+class WGuide;
+class wgEVlist;
+class wgEval;
+
+enum ModePolarisation : int { kTELike = 0, kTMLike = 1 };
+
+/// Each mode is named by its ordinal, from 1, among all modes of its polarisation in the list, active or not.
+struct ModeSelection {
+    int GetCount() const { return static_cast<int>(te.size() + tm.size()); }
+
+    std::vector<int> te;
+    std::vector<int> tm;
+};
+
+struct ModeParams {
+    double groupIndex = 0;
+    double groupIndexPerK = 0;
+    double effIndex = 0;
+    double alpha = 0;  ///< 1/um; power loss
+};
+
+/// TM-like up to a TE fraction of 50 per cent.
+ModePolarisation GetPolarisation(const wgEval& mode);
+
+/// Reads the guide's material database again if its file has changed.
+void RefreshWaveguideMaterbase(WGuide& guide);
+/// Solves what is out of date: modes, profiles and losses. False with the reason in `error`.
+bool UpdateWaveguideCalcObjects(WGuide& guide);
+/// Both, after setting the mode list to the wavelength (um).
+bool SolveWaveguideAt(WGuide& guide, double lambda);
+
+/// Takes the first active modes of each polarisation. False, without an error, when there are too few.
+bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection);
+/// The position in the list, from 1; 0 when there is no such mode or it is not active.
+int FindModeByPolOrdinal(const wgEVlist& list, ModePolarisation polarisation, int ordinal);
+/// Whether all the modes are there and active.
+bool AreModesCompatible(const wgEVlist& list, const ModeSelection& selection);
+/// The TE-like ones first; empty unless AreModesCompatible.
+std::vector<wgEval*> GetSelectedModes(wgEVlist& list, const ModeSelection& selection);
+
+/// For the modes of a solved rectangular or fibre guide, the TE-like ones first, at the temperature T (degrees
+/// Celsius). Empty with the reason in `error`.
+std::vector<ModeParams> CalcModeParams(WGuide& guide, const ModeSelection& selection, double lambda, double T);
+double MeanGroupIndex(const std::vector<ModeParams>& modes);
