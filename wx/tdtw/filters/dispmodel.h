@@ -46,7 +46,7 @@ public:
     void SetSection(Section* section) { section_ = section; }
     /// The root of its state file, for the project's side file.
     SFHandler& GetSFHandler() { return handler_; }
-    /// The copy is up to date exactly when the other is. The other may be this model.
+    /// The copy is up to date exactly when the other is.
     void CopyFrom(ktNameSpace* newNameSpace, const DispModel& other);
     bool ReadTB(TextBlock& block);
     bool WriteTB(TextBlock& block) const;
@@ -71,6 +71,9 @@ protected:
     bool OnLoadState(FILE* file, int version) override;
 
 private:
+    /// With the waveguide solved at the centre wavelength. Nothing, with the reason in `error`, when they are unusable.
+    std::optional<Inputs> GetInputs();
+
     SFHandler handler_;
     SmatSpectrum spectrum_;
     Section* section_ = nullptr;

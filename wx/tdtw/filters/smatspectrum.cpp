@@ -1,7 +1,7 @@
 #include "wx/tdtw/filters/smatspectrum.h"
 
 #include <algorithm>
-#include <optional>
+#include <cmath>
 
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
@@ -141,11 +141,11 @@ bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
 /// A command that does nothing unless it gets as many arguments as the operation has parameters.
 template <class... Parameters>
 auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...)) {
+    const auto call = [=](Parameters... values) { (matrix->*operation)(values...); };
     return [=](KTCommandArgList& arguments) {
-        if (arguments.nargs() != sizeof...(Parameters)) return;
-        int position = 0;
-        const std::tuple values{command_binding::ReadArgument<std::decay_t<Parameters>>(arguments, ++position)...};
-        if (!error) std::apply(std::bind_front(operation, matrix), values);
+        KTCommandElt noResult;
+        if (arguments.nargs() == sizeof...(Parameters))
+            command_binding::Bind(*matrix, call)->Invoke(noResult, arguments);
     };
 }
 

@@ -8,10 +8,14 @@
 #include "common/text/ktstring.h"
 
 class WGuide;
+class ktNameSpace;
 class ktProjectNode;
+template <class T>
+class wgRef;
 
-/// Stands for all that decides the modes of the guide at `weight` between the two. Either may be null.
-CheckSum MakeIntWGKey(WGuide* first, WGuide* second, double weight);
+/// Stands for all that decides the modes of the guide at `weight` between the two, with the present values of their
+/// variables. Either may be null.
+CheckSum MakeIntWGKey(const WGuide* first, const WGuide* second = nullptr, double weight = 0);
 
 /// The waveguides of a circuit that are no nodes of the project: those inside tapers and building blocks, and those of
 /// dispersive sections at other wavelengths. They are kept, with their solved modes, for as long as runs use them.
@@ -22,20 +26,20 @@ public:
     IntWGList();
     ~IntWGList() override;
 
-    /// The node that is told when the stored state has changed; may be null.
+    /// The node whose project is marked as modified when there is more or less to store; may be null.
     void SetOwnerNode(ktProjectNode* node) { ownerNode_ = node; }
     /// The root of the state files of the list and its copies, for the project's side file.
     SFHandler& GetSFHandler() { return handler_; }
 
-    /// A copy of the guide for the present values of its variables. Null with the reason in `error`.
-    WGuide* GetWGCopy(WGuide* guide);
-    /// The guide at `weight` (0 to 1) from left to right. Null with the reason in `error`.
-    WGuide* GetWeighted(WGuide& left, WGuide& right, double weight);
+    // The next three give a guide of constants, or null with the reason in `error`.
 
-    /// Null when there is none.
-    WGuide* Find(const CheckSum& key);
-    /// Keeps a copy of `first`, moved by `weight` towards `second` unless that is null. Null when that fails.
-    WGuide* Add(const CheckSum& key, WGuide& first, WGuide* second = nullptr, double weight = 0);
+    /// The guide as it is with the variables of this name space; the same modes are active.
+    WGuide* GetWGCopy(const WGuide& guide, ktNameSpace* variables);
+    /// The guide at `weight` (0 to 1) from left to right.
+    WGuide* GetWeighted(const WGuide& left, const WGuide& right, double weight);
+    /// The guide with its mode list set to another wavelength (um).
+    WGuide* GetAtWavelength(const WGuide& guide, double lambda);
+
     int GetCount() const { return static_cast<int>(entries_.size()); }
 
     /// After a run: drops the copies that nobody has asked for since the last pruning.
@@ -48,6 +52,8 @@ protected:
 private:
     struct IntWGEntry;
 
+    WGuide* Find(const CheckSum& key);
+    WGuide* Add(const CheckSum& key, const wgRef<WGuide>& copy);
     void AnnounceNames();
 
     SFHandler handler_;

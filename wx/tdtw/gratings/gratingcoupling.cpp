@@ -1,0 +1,225 @@
+#include "wx/tdtw/gratings/gratingcoupling.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/numbers/constants.h"
+#include "wx/tdtw/gratings/gratingdef.h"
+#include "wx/tdtw/models/modeselection.h"
+#include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/modes/wgeval.h"
+#include "wx/wglib/profiles/wgvmprofile.h"
+#include "wx/wglib/slab/slabmode.h"
+#include "wx/wglib/slab/slabsolver.h"
+
+namespace {
+
+using Complex = std::complex<double>;
+using namespace std::complex_literals;
+
+constexpr int kGradedLayers = 25;
+constexpr double kSameHeight = 1e-9;  // um
+
+/// A thin sheet of the grating layer, between two heights given as fractions of that layer.
+struct Sheet {
+    double Middle() const { return (from + to) / 2; }
+
+    double from;
+    double to;
+    bool hasTeeth;
+};
+
+/// Thin sheets where the teeth are, and one uniform sheet below and above them.
+std::vector<Sheet> CutIntoSheets(const GratingDef& profile) {
+    const double low = profile.minHeight, high = profile.maxHeight;
+    std::vector<Sheet> sheets;
+    if (low > 0) sheets.push_back({0, low, false});
+    for (double k = 0; k < kGradedLayers; ++k)
+        sheets.push_back({std::lerp(low, high, k / kGradedLayers), std::lerp(low, high, (k + 1) / kGradedLayers), true});
+    if (high < 1) sheets.push_back({high, 1, false});
+    return sheets;
+}
+
+/// The mean of the two indices along z.
+SlabLayer Mix(const SlabLayer& own, const SlabLayer& neighbour, double fill, double thickness) {
+    const auto mix = [&](double ownEps, double otherEps) {
+        return std::pow(std::lerp(std::sqrt(otherEps), std::sqrt(ownEps), fill), 2);
+    };
+    return {thickness, mix(own.eps1, neighbour.eps1), mix(own.eps2, neighbour.eps2)};
+}
+
+const SlabLayer* FindNeighbour(const SlabStack& slab, int layer, const GratingDef& profile) {
+    const int neighbour = profile.interfacePosn == GratingDef::kBelow ? layer - 1 : layer + 1;
+    if (layer < 1 || layer > std::ssize(slab.layers))
+        CodeError("iLayer too big", __FILE__, __LINE__);
+    else if (neighbour < 1)
+        error.set("grating layer doesn't know what is below it");
+    else if (neighbour > std::ssize(slab.layers))
+        error.set("grating layer doesn't know what is above it");
+    else if (!(slab.layers[layer - 1].eps1 > 0 && slab.layers[neighbour - 1].eps1 > 0))
+        error.set("The two materials of a grating must have positive permittivities.\n");
+    return error ? nullptr : &slab.layers[neighbour - 1];
+}
+
+bool SolveFundamentalMode(const SlabStack& slab, SlabPolarisation polarisation, wgSwgModeR& field) {
+    std::vector<wgEvswg> modes;
+    calcRealSWGModes(slab, modes, polarisation, 1);
+    if (!modes.empty() && modes[0].betaSquared.real() > 0)
+        return makeSWGModeRecord(field, polarisation, slab, modes[0]);
+    error.set("Kappa Calculator failed - did not find slice mode\n");
+    return false;
+}
+
+/// The coupling per unit of permittivity contrast and per um of height, at one height of a grating whose Fourier
+/// coefficient is 1.
+Complex CouplingDensity(const wgSwgModeR& field, double height, double eps, double k0, double gratingWavenumber) {
+    double value = 0, slope = 0;
+    field.evalSWGField(height, value, slope);
+    const double beta = std::sqrt(field.betaSquared);
+    const double product = field.polarisation == SlabPolarisation::kTE
+                               ? k0 * k0 * value * value
+                               : (value * value * beta * (beta - gratingWavenumber) + slope * slope) / (eps * eps);
+    return product / (2i * beta);
+}
+
+/// Drops a part that is only rounding.
+Complex TidyComplex(Complex value) {
+    constexpr double kNegligible = 1e-10;
+    const double re = std::abs(value.real()), im = std::abs(value.imag());
+    return {im * kNegligible > re ? 0 : value.real(), re * kNegligible > im ? 0 : value.imag()};
+}
+
+CouplingLayer& FindOrAddLayer(std::vector<CouplingLayer>& layers, double bottom, double top) {
+    for (CouplingLayer& layer : layers)
+        if (std::abs(layer.bottom - bottom) < kSameHeight && std::abs(layer.top - top) < kSameHeight) return layer;
+    return layers.emplace_back(CouplingLayer{.parms = {}, .bottom = bottom, .top = top});
+}
+
+/// Index couplings add up with the slices' shares of the power. The gain coupling is relative to the modal gain, which
+/// has those shares in it already, so it is a mean.
+void AddSlice(CouplingLayer& layer, const LayerCoupling& slice, bool isActive, double powerShare, double area) {
+    ModeKappas& kappas = layer.parms.Kappas();
+    kappas.realKappa += powerShare * slice.kappas.realKappa;
+
+    layer.weight += area;
+    layer.parms.gainVolFrac = std::lerp(layer.parms.gainVolFrac, slice.gainVolFrac, area / layer.weight);
+    if (const double share = powerShare * slice.confinement; isActive && share > 0) {
+        layer.gainWeight += share;
+        kappas.gainKappa += (slice.kappas.gainKappa - kappas.gainKappa) * (share / layer.gainWeight);
+    }
+}
+
+void Describe(CouplingLayer& layer, const GratingDef& profile, const wgEval& mode, ktNameSpace* nameSpace) {
+    layer.parms.SetNameSpace(nameSpace);
+    layer.parms.gOrder = profile.gOrder;
+    layer.parms.gPeriod = profile.gPeriod;
+    layer.parms.chirpFunc.CopyFrom(nameSpace, profile.chirpFunc);
+    layer.parms.apodFunc.CopyFrom(nameSpace, profile.apodFunc);
+    layer.parms.userDefined = false;
+    layer.braggWavelength = 2 * mode.getBeta().real() / mode.ko() * profile.gPeriod / profile.gOrder;
+}
+
+}  // namespace
+
+std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer, bool isActive,
+                                               SlabPolarisation polarisation, GratingDef& profile) {
+    const SlabLayer* neighbour = profile.Prepare() ? FindNeighbour(slab, layer, profile) : nullptr;
+    if (!neighbour) return std::nullopt;
+    const SlabLayer& own = slab.layers[layer - 1];
+
+    // The mode is that of the slab with the grating averaged along z.
+    const std::vector<Sheet> sheets = CutIntoSheets(profile);
+    LayerCoupling result;
+    SlabStack averaged = slab;
+    auto place = averaged.layers.erase(averaged.layers.begin() + (layer - 1));
+    for (const Sheet& sheet : sheets) {
+        const double fill = profile.GetFillFraction(sheet.Middle());
+        result.gainVolFrac += fill * (sheet.to - sheet.from);
+        place = averaged.layers.insert(place, Mix(own, *neighbour, fill, (sheet.to - sheet.from) * own.thickness)) + 1;
+    }
+    wgSwgModeR field;
+    if (!SolveFundamentalMode(averaged, polarisation, field)) return std::nullopt;
+
+    const double gratingWavenumber = physics::kTwoPi * profile.gOrder / profile.gPeriod;
+    Complex overlap;
+    double meanEps = 0;
+    for (std::size_t k = 0; k < sheets.size(); ++k) {
+        const wgSwgModeR::Layer& fieldLayer = field.layers[layer - 1 + k];
+        result.confinement += field.PowerIn(fieldLayer);
+        if (!sheets[k].hasTeeth) continue;
+        const double thickness = averaged.layers[layer - 1 + k].thickness;
+        overlap += thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder) *
+                   CouplingDensity(field, fieldLayer.start + thickness / 2, fieldLayer.eps1, slab.k0, gratingWavenumber);
+        meanEps += fieldLayer.eps1 / kGradedLayers;
+    }
+    result.kappas.realKappa = TidyComplex(overlap * (own.eps1 - neighbour->eps1));
+    // A run multiplies this by the modal gain, which holds the confinement.
+    if (isActive && result.confinement > 0)
+        result.kappas.gainKappa =
+            TidyComplex(2i * std::conj(overlap) * std::sqrt(meanEps) / (slab.k0 * result.confinement));
+    return result;
+}
+
+bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile, const GratingReference& reference,
+                         std::vector<CouplingLayer>& layers, ktNameSpace* nameSpace) {
+    const wgVMProfile* field = mode.profile.GetVMP();
+    if (!field) CodeError("CalcGratingCoupling: the mode has no profile", __FILE__, __LINE__);
+    const auto polarisation = GetPolarisation(mode) == kTELike ? SlabPolarisation::kTE : SlabPolarisation::kTM;
+
+    double left = 0;
+    for (int slice = 1; slice <= guide.slices.size() && !error; ++slice) {
+        wgSlabWG slab;
+        guide.GetSliceSlab(slab, slice);
+        slab.botbc = guide.botbc;
+        slab.topbc = guide.topbc;
+        slab.SetWavelength(mode.svp.lambda, guide.materbase, guide.temp);
+        const SlabStack stack = SlabStack::From(slab);
+        const double width = guide.slices[slice].width;
+        const double powerShare = ModePowerInRange(*field, left, left + width);
+        left += width;
+
+        double top = 0;
+        for (int i = 1; i <= slab.layers.size(); ++i) {
+            const wgLayer& layer = slab.layers[i];
+            const double bottom = std::exchange(top, top + layer.size);
+            const double area = (top - bottom) * width;
+            if (!(area > 0) || ParseGratingReference(layer.flags) != reference) continue;
+            const auto coupling = CalcLayerCoupling(stack, i, layer.cfseg, polarisation, profile);
+            if (!coupling) return false;
+            CouplingLayer& sum = FindOrAddLayer(layers, bottom, top);
+            Describe(sum, profile, mode, nameSpace);
+            AddSlice(sum, *coupling, layer.cfseg, powerShare, area);
+        }
+    }
+    if (layers.empty() && !error) wlprintf("No gratings found\n");
+    return !error;
+}
+
+double ModePowerInRange(const wgVMProfile& profile, double x0, double x1) {
+    const wgGrid& grid = profile.GetGrid();
+    double inRange = 0, total = 0;
+    wgVMPRowBuffer row;
+    for (int i = 0; i <= grid.nx && profile.GetRow(row, i); ++i) {
+        double density = 0;
+        for (int j = 0; j <= grid.ny; ++j) density += row.PowerDensity(j);
+        const double from = std::max(grid.X(i) - grid.dx() / 2, grid.xmin);
+        const double to = std::min(grid.X(i) + grid.dx() / 2, grid.xmax);
+        total += density * (to - from);
+        inRange += density * std::max(0.0, std::min(to, x1) - std::max(from, x0));
+    }
+    return total != 0 ? inRange / total : 0;
+}
+
+std::vector<GratingReference> GetGratingReferences(const WGuide* guide) {
+    const auto* rectangular = dynamic_cast<const RWGuide*>(guide);
+    std::vector<GratingReference> references;
+    if (!rectangular) return references;
+    for (const RWGuide::Stack& stack : rectangular->GetStacks()) {
+        for (const RWGuide::StackLayer& each : stack) {
+            const auto reference = ParseGratingReference(each.layer->flags);
+            if (reference && std::ranges::find(references, *reference) == references.end())
+                references.push_back(*reference);
+        }
+    }
+    return references;
+}

@@ -1,0 +1,172 @@
+#include "wx/tdtw/models/intwglist.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "common/files/textblock.h"
+#include "common/geometry/weighttype.h"
+#include "common/materials/materbase.h"
+#include "ui/projects/ktprojnode.h"
+#include "wx/wglib/guides/wguide.h"
+#include "wx/wglib/modes/wgevlist.h"
+
+struct IntWGList::IntWGEntry {
+    wgRef<WGuide> copy;
+    CheckSum key;
+    KTString name;  ///< of its state files
+    bool stale = false;
+};
+
+namespace {
+
+constexpr std::int32_t kLongestName = 100;
+
+/// The record of a guide of constants holds everything that the user can set, so nothing can be forgotten here.
+void AppendGuide(CheckSum& sum, const WGuide& guide) {
+    const wgRef<WGuide> constants = guide.NewCloneWithoutModes();
+    TextBlock record;
+    constants->WriteTB(record);
+    sum.Append(std::string(record.Text()).c_str());
+    sum.Append(std::string(constants->evlist->WriteParmsTB().Text()).c_str());
+    if (guide.materbase) {
+        sum.Append(guide.materbase->fileName.Chars());
+        sum.Append(guide.materbase->GetFileDate());
+    }
+}
+
+void AppendInactiveModes(CheckSum& sum, const wgEVlist& list) {
+    for (int i = 1; i <= list.entries.size(); ++i)
+        if (list.entries[i].state == wgActiveEVtype::kInactive) sum.Append(i);
+}
+
+wgRef<WGuide> CloneWithModes(const WGuide& guide, ktNameSpace* variables) {
+    wgRef<WGuide> clone;
+    clone.CopyFrom(guide, nullptr, true, variables);
+    return clone;
+}
+
+WGuide* Refuse(const char* message) {
+    error.set("%s", message);
+    return nullptr;
+}
+
+}  // namespace
+
+CheckSum MakeIntWGKey(const WGuide* first, const WGuide* second, double weight) {
+    CheckSum key;
+    for (const WGuide* guide : {first, second})
+        if (guide) AppendGuide(key, *guide);
+    key.Append(weight);
+    return key;
+}
+
+IntWGList::IntWGList() {
+    setSFHandle(handler_, "idlist");
+    stateVersion = 1;
+}
+
+IntWGList::~IntWGList() = default;
+
+WGuide* IntWGList::GetWGCopy(const WGuide& guide, ktNameSpace* variables) {
+    constexpr const char* kFailure = "Could not create waveguide copy\n";
+    const wgRef<WGuide> rebound = CloneWithModes(guide, variables);
+    if (error || !rebound->CheckFormulas()) return Refuse(kFailure);
+
+    CheckSum key = MakeIntWGKey(rebound.get());
+    AppendInactiveModes(key, *guide.evlist);
+    if (WGuide* known = Find(key)) return known;
+    const wgRef<WGuide> copy = CloneWithModes(*rebound, kNoNameSpace);
+    return error ? Refuse(kFailure) : Add(key, copy);
+}
+
+WGuide* IntWGList::GetWeighted(const WGuide& left, const WGuide& right, double weight) {
+    constexpr const char* kFailure = "\nCould not create intermediate waveguide\n";
+    if (!left.CheckFormulas() || !right.CheckFormulas()) return Refuse(kFailure);
+
+    const CheckSum key = MakeIntWGKey(&left, &right, weight);
+    if (WGuide* known = Find(key)) return known;
+    const wgRef<WGuide> copy = left.NewCloneWithoutModes();
+    if (weight != 0) copy->SetToWeighted(left, right, {weight, weight, weight});
+    copy->evlist->rvp.autorun = true;  // nobody can start its search by hand
+    return error ? Refuse(kFailure) : Add(key, copy);
+}
+
+WGuide* IntWGList::GetAtWavelength(const WGuide& guide, double lambda) {
+    if (!guide.CheckFormulas()) return nullptr;
+    const wgRef<WGuide> copy = guide.NewCloneWithoutModes();
+    copy->evlist->svp.lambda = lambda;
+    copy->evlist->rvp.autorun = true;
+
+    const CheckSum key = MakeIntWGKey(copy.get());
+    if (WGuide* known = Find(key)) return known;
+    return error ? nullptr : Add(key, copy);
+}
+
+WGuide* IntWGList::Find(const CheckSum& key) {
+    const auto found = std::ranges::find(entries_, key, &IntWGEntry::key);
+    if (found == entries_.end()) return nullptr;
+    (*found)->stale = false;
+    return (*found)->copy.get();
+}
+
+WGuide* IntWGList::Add(const CheckSum& key, const wgRef<WGuide>& copy) {
+    const KTString name = ktFormat("intWG_%08X", key.GetWords()[0]);
+    entries_.push_back(std::make_unique<IntWGEntry>(copy, key, name));
+    handler_.RegisterChild(copy->sfHandler, name);
+
+    if (std::ranges::find(names_, name) != names_.end()) {
+        const ErrorSetAside damageOnlyCostsTime;
+        if (!copy->evlist->LoadState()) error.reset();
+    } else {
+        names_.push_back(name);
+        AnnounceNames();
+    }
+    return copy.get();
+}
+
+void IntWGList::PruneUnused() {
+    std::erase_if(entries_, [](const auto& entry) { return entry->stale; });
+    if (entries_.empty()) return;
+
+    const ErrorSetAside outcomeOfTheRun;
+    for (const auto& entry : entries_) {
+        entry->stale = true;
+        entry->copy->evlist->StoreState(false);
+    }
+    const auto isUnused = [this](const KTString& name) {
+        return std::ranges::find(entries_, name, &IntWGEntry::name) == entries_.end();
+    };
+    for (const KTString& name : names_) {
+        if (!isUnused(name)) continue;
+        SFHandler files;
+        handler_.RegisterChild(files, name);
+        files.DeleteSFHandle(nullptr);
+    }
+    if (std::erase_if(names_, isUnused) > 0) AnnounceNames();
+}
+
+void IntWGList::AnnounceNames() {
+    SaveState();
+    if (ownerNode_) SetRootProjectDirty(ownerNode_, true);
+}
+
+void IntWGList::OnSaveState(FILE* file) {
+    const auto writeCount = [&](std::int32_t count) { std::fwrite(&count, sizeof count, 1, file); };
+    writeCount(static_cast<std::int32_t>(names_.size()));
+    for (const KTString& name : names_) {
+        writeCount(name.Length());
+        std::fwrite(name.Chars(), 1, name.Length(), file);
+    }
+}
+
+bool IntWGList::OnLoadState(FILE* file, int) {
+    std::int32_t count = 0;
+    if (std::fread(&count, sizeof count, 1, file) != 1 || count < 0) return false;
+    for (std::int32_t length = 0; count > 0; --count) {
+        if (std::fread(&length, sizeof length, 1, file) != 1 || length < 0 || length > kLongestName) return false;
+        std::string name(length, '\0');
+        if (std::fread(name.data(), 1, name.size(), file) != name.size()) return false;
+        if (std::ranges::find(names_, KTString(name)) == names_.end()) names_.push_back(name);
+    }
+    return true;
+}
