@@ -3,6 +3,8 @@
 #include "app/editorproject.h"
 #include "common/materials/materbase.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/models/legacywaveguide.h"
+#include "wx/wglib/nodes/wguidenode.h"
 
 // A new type goes to the end.
 std::vector<NodeType> NodeTypes() {
@@ -112,6 +114,7 @@ std::vector<const ktClassInfo*> NodeType::ParentClasses() const {
 
 void RegisterModels() {
     Materbase::setNewMaterFn(VqNewMater);
+    WGuideNode::legacyReaderFn = ReadLegacyRWGuide;
 }
 
 MaterB* VqNewMater(const char* name) {

@@ -41,7 +41,8 @@ bool CheckShape(const FirShape& shape) {
 
 bool CheckSpectrum(std::span<const double> lambdas, std::span<const Complex> spectrum) {
     if (lambdas.empty()) return Refuse("The FIR spectrum has no wavelengths.\n");
-    if (!(lambdas[0] > 0) || std::ranges::adjacent_find(lambdas, [](double a, double b) { return !(a < b); }) != lambdas.end())
+    if (!(lambdas[0] > 0) ||
+        std::ranges::adjacent_find(lambdas, [](double a, double b) { return !(a < b); }) != lambdas.end())
         return Refuse("The wavelengths of the FIR spectrum must be positive, distinct and increasing.\n");
     return std::ranges::all_of(spectrum, [](Complex value) { return std::isfinite(std::abs(value)); }) ||
            Refuse("The number of points in the user input spectra is not sufficient for interpolation");

@@ -128,7 +128,8 @@ bool ReadAmplitudes(std::string_view line, int lambdaIndex, SmatSpectrum& matrix
 bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
     int nLambdas = 0, nPorts = 0, nSpectra = 0;
     if (block.scanline("%d %d %d", &nLambdas, &nPorts, &nSpectra) != 3) return false;
-    const bool fitsTheText = long{nLambdas} * std::max(nSpectra, 1) <= block.getLen() && nSpectra <= long{block.getLen()};
+    const bool fitsTheText =
+        long{nLambdas} * std::max(nSpectra, 1) <= block.getLen() && nSpectra <= long{block.getLen()};
     if (!fitsTheText || !matrix.Alloc(nLambdas, nPorts, nSpectra)) return false;
     const bool isCurrent = block.VersionAtLeast(kSignature);
     if ((isCurrent && !kExtrapolate.Read(block, matrix)) || !ReadPorts(block, matrix)) return false;

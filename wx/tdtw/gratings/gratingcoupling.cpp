@@ -35,7 +35,8 @@ std::vector<Sheet> CutIntoSheets(const GratingDef& profile) {
     std::vector<Sheet> sheets;
     if (low > 0) sheets.push_back({0, low, false});
     for (double k = 0; k < kGradedLayers; ++k)
-        sheets.push_back({std::lerp(low, high, k / kGradedLayers), std::lerp(low, high, (k + 1) / kGradedLayers), true});
+        sheets.push_back(
+            {std::lerp(low, high, k / kGradedLayers), std::lerp(low, high, (k + 1) / kGradedLayers), true});
     if (high < 1) sheets.push_back({high, 1, false});
     return sheets;
 }
@@ -148,8 +149,9 @@ std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer,
         result.confinement += field.PowerIn(fieldLayer);
         if (!sheets[k].hasTeeth) continue;
         const double thickness = averaged.layers[layer - 1 + k].thickness;
-        overlap += thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder) *
-                   CouplingDensity(field, fieldLayer.start + thickness / 2, fieldLayer.eps1, slab.k0, gratingWavenumber);
+        overlap +=
+            thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder) *
+            CouplingDensity(field, fieldLayer.start + thickness / 2, fieldLayer.eps1, slab.k0, gratingWavenumber);
         meanEps += fieldLayer.eps1 / kGradedLayers;
     }
     result.kappas.realKappa = TidyComplex(overlap * (own.eps1 - neighbour->eps1));

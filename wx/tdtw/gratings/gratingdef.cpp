@@ -62,7 +62,8 @@ std::vector<Tooth> TeethOfPolygon(const std::vector<Point>& points, double level
     for (std::size_t i = 1; i < points.size(); ++i) {
         const Point &from = points[i - 1], &to = points[i];
         if ((from.height >= level) == (to.height >= level)) continue;
-        const double crossing = std::lerp(from.position, to.position, (level - from.height) / (to.height - from.height));
+        const double crossing =
+            std::lerp(from.position, to.position, (level - from.height) / (to.height - from.height));
         if (to.height >= level)
             teeth.push_back({crossing, 1});
         else

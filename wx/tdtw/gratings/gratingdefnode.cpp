@@ -45,7 +45,7 @@ bool GratingDefNode::WriteTB(TextBlock& block) {
 GratingDef* FindGratingProfile(TextView reference, const ktProjectNode* start) {
     const auto parsed = ParseGratingReference(reference);
     if (!parsed) return nullptr;
-    auto* node =
-        static_cast<GratingDefNode*>(FindNodeObjectOfKind(start, parsed->setName, GratingDefNode::getStaticClassInfo()));
+    auto* node = static_cast<GratingDefNode*>(
+        FindNodeObjectOfKind(start, parsed->setName, GratingDefNode::getStaticClassInfo()));
     return node ? node->gratingSet.GetProfile(parsed->profile) : nullptr;
 }

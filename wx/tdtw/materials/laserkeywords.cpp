@@ -116,9 +116,11 @@ bool Mater::LaserKeywordReader::ReadPolarised(KTString word) {
     } else if (word == "GAINT_FUNCNT" || word == "GAINL_FUNCNT") {
         ReadPeakFunction(word == "GAINL_FUNCNT");
     } else if (word == "GAIN_LAMNT") {
-        ReadChosenFunctions([](GainSpectrumLaw& law) -> auto& { return law.peakLambda.function; }, ReadLine());
+        ReadChosenFunctions(
+            [](GainSpectrumLaw & law) -> auto& { return law.peakLambda.function; }, ReadLine());
     } else if (word == "GAIN_CURVNT") {
-        ReadChosenFunctions([](GainSpectrumLaw& law) -> auto& { return law.curvFunc; }, ReadLine());
+        ReadChosenFunctions(
+            [](GainSpectrumLaw & law) -> auto& { return law.curvFunc; }, ReadLine());
     } else if (word == "IMPORT_GAIN_SPECTRA") {
         ReadImportName();
     } else {
@@ -144,7 +146,8 @@ void Mater::LaserKeywordReader::ReadPeakFunction(bool perLength) {
     if (chosen_.te) std::tie(m_.gainN0TE, m_.gainSlopeTE, m_.gainPerLengthTE) = constants;
     if (chosen_.tm) std::tie(m_.gainN0TM, m_.gainSlopeTM, m_.gainPerLengthTM) = constants;
 
-    ReadChosenFunctions([](GainSpectrumLaw& law) -> auto& { return law.gainPeakFunc; }, std::string(rest));
+    ReadChosenFunctions(
+        [](GainSpectrumLaw & law) -> auto& { return law.gainPeakFunc; }, std::string(rest));
     if (error) return;
     ForChosenLaws([&](GainSpectrumLaw& law) {
         law.gainPeakFunc.Rescale(perLength ? 1 / kMicronsPerCm : kPerPsPerHz);

@@ -95,13 +95,15 @@ void Mater::Prepare() {
 
 void Mater::EvalParabolicGain(double N, double lambda, double T, MaterGainData& result) const {
     if (gainN0TE == 0) return ReportMissingGainLaw(*this);
-    EvalParabola({gainN0TE, gainSlopeTE, gainOrderTE, gainPolyTE, gainPerLengthTE}, gainTE, N, lambda, T - tRef, result);
+    EvalParabola({gainN0TE, gainSlopeTE, gainOrderTE, gainPolyTE, gainPerLengthTE}, gainTE, N, lambda, T - tRef,
+                 result);
     result.lef = lef;
 }
 
 void Mater::EvalParabolicGainTM(double N, double lambda, double T, MaterGainData& result) const {
     if (gainN0TM == 0) return error.set("The material data file does not contain specifications for the TM mode.\n");
-    EvalParabola({gainN0TM, gainSlopeTM, gainOrderTM, gainPolyTM, gainPerLengthTM}, gainTM, N, lambda, T - tRef, result);
+    EvalParabola({gainN0TM, gainSlopeTM, gainOrderTM, gainPolyTM, gainPerLengthTM}, gainTM, N, lambda, T - tRef,
+                 result);
     result.lef = lef;
 }
 

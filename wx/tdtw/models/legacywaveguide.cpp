@@ -123,7 +123,8 @@ bool ReadLegacyRivexParms(TextBlock& block, wgEVlist& list) {
 bool ReadSubBlocks(TextBlock& block, RWGuide& guide, std::map<KTString, wgSlabRef>& localSlabs) {
     for (TextBlock inner; !error && inner.LoadBlock(block);) {
         if (inner.IsType("rivex_parms")) {
-            if (!ReadLegacyRivexParms(inner, *guide.evlist)) return RefuseSyntax("Syntax error in textblock rivex_parms\n");
+            if (!ReadLegacyRivexParms(inner, *guide.evlist))
+                return RefuseSyntax("Syntax error in textblock rivex_parms\n");
         } else if (inner.IsType("slabwg")) {
             const wgSlabRef slab = wgSlabRef::New();
             slab->SetNameSpace(guide.GetNameSpace());
