@@ -1,0 +1,43 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+class Instrument;
+class InstrumentList;
+class OptoSignal;
+class TDsignal;
+
+/// A run lists its instruments group by group, in this order.
+enum class VqInstrumentGroup {
+    kDriveCurrent,
+    kDriveVoltage,
+    kSourcePower,
+    kSourceWavelength,
+    kPortPower,
+    kPortWavelength,
+    kSideModeSuppression,
+    kQuantumEfficiency,
+    kContactVoltage,
+    kContactCurrent,
+    kContactJunctionCurrent,
+    kCarrierDensity,
+    kGain,
+    kTemperature,
+    kJunctionCurrent,
+    kJunctionCurrentDensity,
+    kJunctionVoltage,
+};
+
+/// The signals and the enabled instruments of some objects of a circuit, which stay their owners.
+struct VqRunMembers {
+    bool operator==(const VqRunMembers&) const = default;
+
+    void Add(VqInstrumentGroup group, Instrument& instrument) { instruments.emplace_back(group, &instrument); }
+    /// Each in the group of its kind.
+    void Add(const InstrumentList& list);
+
+    std::vector<TDsignal*> driveSignals;
+    std::vector<OptoSignal*> sourceSignals;
+    std::vector<std::pair<VqInstrumentGroup, Instrument*>> instruments;
+};
