@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "common/geometry/rectangles.h"
 #include "toolkit.h"
@@ -96,6 +97,33 @@ void RepaintByToolkit(benchmark::State& state) {
     }
 }
 BENCHMARK(RepaintByToolkit)->Unit(benchmark::kMillisecond);
+
+/// As the oscilloscope draws it: noise, with a million points across the window.
+class Trace : public UICRectangle {
+public:
+    Trace() {
+        constexpr int kPoints = 1'000'000;
+        std::mt19937 random;
+        std::uniform_real_distribution<double> noise(0.2, 0.8);
+        for (int i = 0; i < kPoints; ++i) points_.append({1.0 * i / kPoints, noise(random)});
+        rect = ktGetPolygonBoundingRect(points_);
+    }
+
+    void Draw(uiDrawOptions& options) override {
+        options.getDC()->SetPen(*wxBLUE_PEN);
+        options.UCS_DrawCurve(points_);
+    }
+
+private:
+    List<PointT<double>> points_;
+};
+
+void RepaintTrace(benchmark::State& state) {
+    const Scene scene(1, 1);
+    scene.canvas->AddObject(new Trace, 1, true);
+    for (auto _ : state) scene.canvas->RefreshNow(true);
+}
+BENCHMARK(RepaintTrace)->Unit(benchmark::kMillisecond);
 
 void RepaintOneObject(benchmark::State& state) {
     const Scene scene(100, 100);

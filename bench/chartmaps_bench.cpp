@@ -55,6 +55,7 @@ void Repaint(benchmark::State& state, int type) {
 BENCHMARK_CAPTURE(Repaint, ColourMap, kvzPlotColourMap)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Repaint, Contours, kvzPlotContours)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Repaint, Shaded, kvzPlotGouraud)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Repaint, Mesh, kvzPlotMesh)->Unit(benchmark::kMillisecond);
 
 /// The reference: the same values as a grey image that the toolkit scales.
 void ToolkitGreyImage(benchmark::State& state) {

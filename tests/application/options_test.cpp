@@ -127,7 +127,7 @@ TEST_F(Options, AnErasedRecentFileStaysAwayAndAnOpenProjectComesFirst) {
     app.EraseFromRecentList("/a");
     app.EraseFromRecentList("/c");
     auto project = std::make_unique<ktProject>();
-    project->setFilename("/open.prj");
+    project->setFilename(folder.Write("open.prj", ""));
     ktProject& open = *project;
     app.getProjectManager()->AddNode(std::move(project));
     Write();
@@ -135,7 +135,7 @@ TEST_F(Options, AnErasedRecentFileStaysAwayAndAnOpenProjectComesFirst) {
 
     Reset();
     Read();
-    EXPECT_THAT(Recent(), ElementsAre("/open.prj", "/b"));
+    EXPECT_THAT(Recent(), ElementsAre(folder.File("open.prj"), "/b"));
 }
 
 }  // namespace

@@ -45,6 +45,17 @@ protected:
     wxImage picture;
 };
 
+TEST_F(DrawingTest, ALongCurveKeepsEveryPeakAndHasNoGaps) {
+    List<PointT<double>> trace;
+    for (int i = 0; i <= 80'000; ++i)
+        trace.append({10 + i / 1000.0, i == 20'345 ? 90.0 : i == 60'001 ? 5.0 : 30 + i / 2000.0});
+    Draw([&](uiDrawOptions& o) { o.UCS_DrawCurve(trace); });
+    EXPECT_TRUE(IsInked(30, 10));
+    EXPECT_TRUE(IsInked(70, 95));
+    EXPECT_FALSE(IsInked(50, 40));
+    for (int x = 10; x <= 90; x += 2) EXPECT_TRUE(IsInked(x, 70 - (x - 10) / 2)) << x;
+}
+
 TEST_F(DrawingTest, FiguresCoverTheirPixels) {
     constexpr double kDash = 3;  // a mark begins with a white dash
     const struct {

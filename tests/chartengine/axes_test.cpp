@@ -69,6 +69,8 @@ TEST_F(ChartAxes, EqualLimitsAreWidened) {
     chart.SetYAxis(5, 5, 0, "", 0, -1);
     EXPECT_EQ(chart.CalcIX(-0.1, 0), chart.PlotRect().left);
     EXPECT_EQ(chart.CalcIY(6, 0), chart.PlotRect().top);
+    chart.SetYAxis(3e-12, 3e-12, 0, "", 0, -1);
+    EXPECT_EQ(chart.CalcIY(3.6e-12, 0), chart.PlotRect().top);
 }
 
 TEST_F(ChartAxes, CrowdedNumbersAreThinnedOut) {

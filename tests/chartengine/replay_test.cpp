@@ -34,6 +34,23 @@ TEST_F(ChartReplay, OnePointInAMillionShowsAtEverySize) {
     }
 }
 
+TEST_F(ChartReplay, LinesAndDotsKeepTheirWeightInALargerPicture) {
+    for (const int style : {kvzSolid, kvzDot}) {
+        vzPlotraneW chart;
+        chart.SetPenStyle(kvzScratchPen, 1, style, 1);
+        chart.SelectPen(kvzScratchPen);
+        chart.MoveToW(0, 3000);
+        chart.LineToW(8000, 3000);
+        const auto shareOfBlack = [&](int width, int height) {
+            const wxImage image = Painted(chart, width, height);
+            return std::count(image.GetData(), image.GetData() + 3 * width * height, 0) / (3.0 * width * height);
+        };
+        const double usual = shareOfBlack(800, 600);
+        EXPECT_NEAR(shareOfBlack(1600, 1200), usual, 0.05 * usual) << style;
+        EXPECT_NEAR(shareOfBlack(1800, 1200), usual, 0.05 * usual) << style;
+    }
+}
+
 TEST_F(ChartReplay, APictureCanBeContinued) {
     vzPlotraneW chart;
     chart.MoveTo(0, 1000);

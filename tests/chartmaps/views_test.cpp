@@ -1,10 +1,14 @@
+#include <wx/bmpbndl.h>
+
 // What array and vector charts draw.
 
 #include "common/errors/kterror.h"
 #include "fields.h"
+#include "support/scratchfolder.h"
 #include "support/userinput.h"
 #include "support/windows.h"
 #include "ui/charts/lines/vzchart.h"
+#include "ui/printing/export.h"
 
 namespace {
 
@@ -66,6 +70,52 @@ TEST_F(ArrayChart, AColourIsThatOfItsValueOnTheBar) {
     ASSERT_NE(five, texts.end());
     EXPECT_NEAR(PixelAt(image, (chart.PlotRect().right + chart.CharWidth()) / 10, five->at.y / 10).red, 255 * 5 / 7.,
                 4);
+}
+
+TEST_F(ArrayChart, ALineOneBinWideHasItsOwnColourHoweverNarrowTheBin) {
+    for (const int bins : {61, 6001}) {
+        vzArrayW chart;
+        Fill(
+            chart, [](double x, double) { return std::abs(x - 1) < 1e-6 ? 10
+                                                 : x < -2               ? -20
+                                                                        : -60; }, bins, 3);
+        chart.Config().colMapProp.fillSchemeIdx = 8;
+        chart.CmPlot(1, kvzPlotColourMap, true);
+        const wxImage image = Painted(chart);
+        const int x = chart.CalcIX(1, -1) / 10, y = chart.CalcIY(0.1, -1) / 10;
+        EXPECT_GE(std::max({image.GetRed(x - 1, y), image.GetRed(x, y), image.GetRed(x + 1, y)}), 250) << bins;
+    }
+}
+
+TEST_F(ArrayChart, InMonochromeTheShareOfInkIsTheValue) {
+    vzArrayW chart;
+    Fill(chart, [](double x, double) { return x; });
+    chart.CmPlot(1, kvzPlotColourMap, true);
+    chart.SetMonochrome(true);
+    const wxImage image = Painted(chart);
+    for (const double x : {-2.5, -1.0, 0.5, 2.5}) {
+        int black = 0;
+        for (int i = 0; i < 64; ++i)
+            black += image.GetRed(chart.CalcIX(x, -1) / 10 - 4 + i % 8, chart.CalcIY(0, -1) / 10 + i / 8) == 0;
+        EXPECT_NEAR(black / 64.0, (x + 3) / 6, 0.04) << x;
+    }
+}
+
+TEST_F(ArrayChart, TheValueTitleOfTheBoxStaysInThePicture) {
+    for (const double height : {1.0, 1e4, 3e14, -1.25e-7}) {
+        vzArrayW chart;
+        Fill(chart, [height](double x, double y) { return height * Gaussian(x, y); });
+        chart.CmPlot(1, kvzPlotGouraud, true);
+        const auto texts = Recorded<vzPrimData::Text>(chart);
+        const auto title = std::ranges::find(texts, "Ex (V/m)", &vzPrimData::Text::text);
+        ASSERT_NE(title, texts.end());
+        for (const vzStroke& stroke : vzTextStrokes(title->text, title->style))
+            for (const PointT<double>& p : stroke) {
+                const projectPlaneParms plane = title->plane ? *title->plane : projectPlaneParms();
+                const double x = plane.Project(title->at.x + p.x, title->at.y + p.y).x;
+                ASSERT_TRUE(x > 0 && x < chart.UnitWidth()) << height << " " << x;
+            }
+    }
 }
 
 TEST_F(ArrayChart, LabelsFollowTheTitles) {
@@ -162,6 +212,8 @@ TEST_F(ArrayChart, AVeryFineSurfaceLooksLikeACoarserOne) {
     vzArrayW coarse, fine;
     Fill(coarse, SecondMode, 300, 300);
     Fill(fine, SecondMode, 330, 330);
+    fine.CmPlot(1, kvzPlotMesh, true);
+    ASSERT_THAT(FacetsOf(fine), IsEmpty());
     for (vzArrayW* chart : {&coarse, &fine}) chart->CmPlot(1, kvzPlotGouraud, true);
     ASSERT_THAT(FacetsOf(fine), IsEmpty());
 
@@ -170,6 +222,27 @@ TEST_F(ArrayChart, AVeryFineSurfaceLooksLikeACoarserOne) {
     for (int k = 0; k < 3 * a.GetWidth() * a.GetHeight(); ++k)
         different += std::abs(a.GetData()[k] - b.GetData()[k]) > 20;
     EXPECT_LT(different, 3 * a.GetWidth() * a.GetHeight() / 100);
+}
+
+TEST_F(ArrayChart, NothingShowsThroughTheSeamsOfADrawnSurface) {
+    vzArrayW chart;
+    Fill(chart, [](double, double) { return 1; });
+    chart.Config().gorProp.wallColour = {255, 255, 255};
+    chart.CmPlot(1, kvzPlotGouraud, true);
+    const ScratchFolder folder;
+    const auto paint = [](wxDC& dc, void* data, RectT<int>& rect, bool) {
+        static_cast<vzArrayW*>(data)->SetupDC(&dc, rect, {0, 0, 1, 1});
+        static_cast<vzArrayW*>(data)->DoPaint(&dc);
+    };
+    DoExport(paint, &chart, folder.File("surface.svg").c_str(), kExportVector, kColourModeColour, 0, 0, true);
+
+    const wxSize size(800, 600);
+    const wxImage shown =
+        wxBitmapBundle::FromSVGFile(folder.File("surface.svg"), size).GetBitmap(size).ConvertToImage();
+    std::vector<int> reds;
+    for (int y = 280; y < 320; ++y)
+        for (int x = 380; x < 420; ++x) reds.push_back(shown.GetRed(x, y));
+    EXPECT_LT(std::ranges::max(reds) - std::ranges::min(reds), 8);
 }
 
 TEST_F(ArrayChart, PositiveValuesRiseFromTheirSlice) {

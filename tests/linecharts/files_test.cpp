@@ -33,6 +33,14 @@ protected:
     vzChartW chart{0, 0};
 };
 
+TEST_F(LineChartFile, ACommonScaleIsKept) {
+    const auto written = ChartOf({1, 2}, {{0, 11}, {0, 4}});
+    written->SetOneYScale(true);
+    Import(written->ExportText(true));
+    chart.Plot();
+    EXPECT_EQ(chart.ToChartWicPt({2, 4}, 2), chart.ToChartWicPt({2, 4}, 1));
+}
+
 TEST_F(LineChartFile, IsWrittenAndReadInItsFixedForm) {
     const auto written = ChartOf({1, 2}, {{3, 4.25e-7}});
     const std::complex<double> z[] = {{5, -6}, {7, 8}};

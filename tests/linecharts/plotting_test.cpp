@@ -71,6 +71,28 @@ TEST_F(LinePlot, AScaleSpansAllItsDataSetsEvenHiddenOnes) {
     EXPECT_EQ(chart->ToChartWicPt({1, 1}, 4), PointT<int>());
 }
 
+TEST_F(LinePlot, AKeyNamesTheCurvesThatNoAxisNamesAndKeepsClearOfThem) {
+    const Numbers x = Evenly(0, 1, 50);
+    const auto rising = [&](double top) { return Sampled(x, [top](double each) { return top * each; }); };
+    const auto two = ChartOf(x, {rising(10), rising(4)});
+    two->Plot();
+    EXPECT_EQ(std::ranges::count(TextsOf(*two), "y2"), 1);  // on its axis only
+
+    two->SetOneYScale(true);
+    two->Redraw();
+    const auto texts = Recorded<vzPrimData::Text>(*two);
+    const auto entry = std::ranges::find(texts, "y2", &vzPrimData::Text::text);
+    ASSERT_NE(entry, texts.end());
+    EXPECT_EQ(entry->pen.ink.paletteIndex, two->YAxis(2).colour);
+    EXPECT_LT(entry->at.x, two->PlotRect().getCentre().x);
+    EXPECT_LT(entry->at.y, two->PlotRect().getCentre().y);
+
+    const auto three = ChartOf(x, {rising(10), rising(4), Sampled(x, [](double each) { return 0.002 * each * each; })});
+    three->YAxis(2).lineStyle = vzChartAxis::kDotted;
+    three->Plot();
+    EXPECT_THAT(TextsOf(*three), Contains("y3  (0 to 0.002)"));
+}
+
 TEST_F(LinePlot, ALogarithmicAxisShowsMagnitudesAndIgnoresZeros) {
     const auto chart = ChartOf({1, 2, 3, 4}, {{0, -1e-3, 1, 10}});
     chart->YAxis(1).logarithmic = 1;

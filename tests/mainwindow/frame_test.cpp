@@ -1,3 +1,4 @@
+#include <wx/listbox.h>
 #include <wx/menu.h>
 #include <wx/toolbar.h>
 
@@ -62,6 +63,19 @@ TEST_F(MainFrame, TheSignalsStayAtTheRightEndOfTheToolBar) {
     KeepScreenshot(*frame, "mainwindow-running");
 }
 
+TEST_F(MainFrame, AWarningThatIsCutOffStandsWholeInATip) {
+    ASSERT_TRUE(ShowAndActivate(*frame));
+    const std::string warning = "the width of <slice 2> " + std::string(200, '=') + " is negative";
+    app.PrintWarning(warning + "\n");
+    wxListBox& list = *app.getWarningsListBox();
+    EXPECT_TRUE(WaitFor([&] {
+        SendMouse(list, wxEVT_MOTION, {10, 5});
+        return list.GetToolTipText() == warning;
+    }));
+    SendMouse(list, wxEVT_MOTION, {10, 200});
+    EXPECT_EQ(list.GetToolTipText(), "");
+}
+
 TEST_F(MainFrame, ClosesOnlyWhenEveryProjectMay) {
     MakeProject();
     views.ShowView(At("P/a"), true);
@@ -103,7 +117,8 @@ TEST_F(MainFrame, AForcedCloseAsksNothingAndStillWaitsForTheRun) {
     {
         const RunSignal run;
         frame->Close(true);
-        EXPECT_EQ(TakeError(), "Application exited");
+        EXPECT_STREQ(error.chars(), "Application exited");
+        error.display();  // as a script does; no box must come
         // A script that goes on to its next calculation is stopped again.
         EXPECT_TRUE(WaitFor([] { return error.code == kErrorUserAbort; }));
         EXPECT_TRUE(frame);

@@ -1,7 +1,9 @@
 #include <wx/clipbrd.h>
 #include <wx/menu.h>
+#include <wx/notebook.h>
 
 #include "mainwindow.h"
+#include "ui/scripting/ktcmdinput.h"
 
 namespace {
 
@@ -97,6 +99,41 @@ TEST_F(NodeCommands, PasteTakesNameAndContentFromTheSystemClipboard) {
     OtherProgramCopies("begin <sheet(1.0)> \"cut short\"\n");
     Item(wxID_PASTE);
     EXPECT_EQ(TakeError(), "");
+}
+
+TEST_F(NodeCommands, CuttingAChangedProjectAsksAsClosingDoes) {
+    Select("P");
+    user.Presses(wxID_CANCEL, "Save P?");
+    Choose(wxID_CUT);
+    ASSERT_TRUE(At("P"));
+
+    ProjectAt("P").setFilename(folder.File("p.prj"));
+    user.Presses(wxID_YES, "Save P?");
+    Choose(wxID_CUT);
+    EXPECT_FALSE(At("P"));
+    EXPECT_THAT(folder.Read("p.prj"), HasSubstr("\"inner\""));
+}
+
+TEST_F(NodeCommands, TheEditMenuActsOnWhatHasTheFocus) {
+    ASSERT_TRUE(ShowAndActivate(*frame));
+    Select("P/b");
+    app.PrintWarning("too wide\n");  // brings the warnings in front of the tree
+    EXPECT_FALSE(Item(wxID_CUT).IsEnabled());
+    EXPECT_FALSE(Item(wxID_CLEAR).IsEnabled());
+    Choose(wxID_COPY);
+
+    dynamic_cast<wxNotebook&>(*frame->FindWindow(kIdNotebook)).SetSelection(0);
+    KtCommandInputCtrl& input = *app.getCommandInputCtrl();
+    input.SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return input.HasFocus(); }));
+    // The text view learns of the clipboard's new content only through an event.
+    WaitFor([&] { return Choose(wxID_PASTE), !input.getInputText().empty(); });
+    ASSERT_EQ(input.getInputText(), "too wide");
+
+    input.SetSelection(input.GetLastPosition() - 5, input.GetLastPosition());
+    Choose(wxID_CUT);
+    EXPECT_EQ(input.getInputText(), "too");
+    EXPECT_EQ(Outline(), "P(a(inner) b v)");
 }
 
 TEST_F(NodeCommands, DeleteNeedsAYes) {

@@ -106,6 +106,21 @@ TEST_F(ProjectCommands, AsksForAnotherNameWhenTheProjectsIsTaken) {
     EXPECT_THAT(app.getRecentFiles(), IsEmpty());
 }
 
+TEST_F(ProjectCommands, ADotInTheNameIsNoExtensionAndOnlySavedProjectsAreRecent) {
+    MakeProject();
+    ProjectAt("P").setFilename(folder.File("never saved.prj"));
+    Do("app.closeall()");
+    EXPECT_TRUE(app.getRecentFiles().empty());
+
+    MakeProject();
+    Select("P");
+    user.ChoosesFile(folder.File("ring v1.2"));
+    Choose(kIdSaveProjectAs);
+    Do("app.closeall()");
+    ASSERT_EQ(app.getRecentFiles().size(), 1);
+    EXPECT_EQ(app.getRecentFiles()[1].Str(), folder.File("ring v1.2.prj"));
+}
+
 TEST_F(ProjectCommands, ARecentFileThatIsGoneIsReportedAndForgotten) {
     app.InsertOrReorderRecentList(folder.File("gone.prj"));
     user.Reads("gone.prj");

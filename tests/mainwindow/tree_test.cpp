@@ -109,6 +109,29 @@ TEST_F(Tree, ToolsOfferTheChildrenOfTheSelectedNode) {
     EXPECT_TRUE(WaitFor([&] { return AddTools() == "| Add Design"; }));
 }
 
+TEST_F(Tree, TheKeyboardAloneReachesTheCommandWindowAndTheMenu) {
+    ASSERT_TRUE(ShowAndActivate(*frame));
+    Select("P/b");
+    const wxWindow& input = *Pane(kIdCommandPane).GetChildren().front();
+    TreeCtrl().SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return TreeCtrl().HasFocus(); }));
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_TAB);
+    ASSERT_TRUE(WaitFor([&] { return input.HasFocus(); }));
+    keyboard.Char(WXK_TAB, wxMOD_SHIFT);
+    ASSERT_TRUE(WaitFor([&] { return TreeCtrl().HasFocus(); }));
+
+    int opened = 0;
+    TreeCtrl().Bind(wxEVT_MENU_OPEN, [&](wxMenuEvent&) {
+        ++opened;
+        app.CallAfter([&] { keyboard.Char(WXK_ESCAPE); });
+    });
+    keyboard.Char(WXK_F10, wxMOD_SHIFT);
+    EXPECT_TRUE(WaitFor([&] { return opened == 1; }));
+    keyboard.Char(WXK_MENU);
+    EXPECT_TRUE(WaitFor([&] { return opened == 2; }));
+}
+
 TEST_F(Tree, TheDeleteKeyActsWhereTheFocusIs) {
     ASSERT_TRUE(ShowAndActivate(*frame));
     Select("P/b");

@@ -100,6 +100,14 @@ TEST_F(VariablesWindow, WhatWasTypedSurvivesEveryWayOfLeavingTheCell) {
     EXPECT_THAT(folder.Read("p.prj"), HasSubstr("height = width+2"));
 }
 
+TEST_F(VariablesWindow, ClosingTheProgramFromOutsideAsksAboutTypedText) {
+    SetRootProjectDirty(At("P"), false);
+    Grid().Type(Panel().GetRow(2), "0.3");
+    user.Presses(wxID_YES, "Save P?");
+    EXPECT_TRUE(frame->Close());
+    EXPECT_THAT(folder.Read("p.prj"), HasSubstr("height = 0.3"));
+}
+
 TEST_F(VariablesWindow, AnOpenEditStaysWithItsVariableWhileAScriptChangesTheList) {
     Grid().Type(Panel().GetRow(2), "7");
     for (const char* command : {"renamevariable(height,h)", "removevariable(width)", "addvariable(extra)"}) {

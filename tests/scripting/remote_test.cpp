@@ -80,11 +80,22 @@ TEST_F(Remote, AScriptInMemoryStartsTheServer) {
 
 TEST_F(Remote, AnInterpreterThatDiesIsNotWaitedFor) {
     RunFile("os._exit(3)");
-    EXPECT_EQ(TakeError(), "unable to run python script\n");
+    EXPECT_EQ(TakeError(), "python script failed with exit status 3\n");
 
     RunFile("app = connect(); app.run('app.x=1'); app.connection.sendall(b'500'); os.kill(os.getpid(), 9)");
+    EXPECT_EQ(TakeError(), "python script failed with exit status 137\n");
     EXPECT_EQ(app.x, 1);
     EXPECT_EQ(running, 0);
+}
+
+TEST_F(Remote, TheExitStatusDecidesAndWhatAScriptPrintsIsShown) {
+    RunFile("print('hello'); print('no line end', end='')");
+    EXPECT_EQ(TakeError(), "");
+    EXPECT_THAT(Shown(), HasSubstr("hello\nno line end\n"));
+
+    RunFile("connect().run('app.x=1'); raise ValueError('too wide')");
+    EXPECT_EQ(TakeError(), "python script failed with exit status 1\n");
+    EXPECT_THAT(Shown(), AllOf(HasSubstr("Traceback"), HasSubstr("ValueError: too wide")));
 }
 
 TEST_F(Remote, WhatKeepsAScriptFromStartingIsSaid) {

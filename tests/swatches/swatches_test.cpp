@@ -93,7 +93,7 @@ TEST(ShadingDialog, IsDrivenByKeyboardAlone) {
 
     wxUIActionSimulator keys;
     for (const int key : {WXK_LEFT, WXK_TAB}) keys.Char(key);
-    EXPECT_TRUE(WaitFor([&] { return dialog.FindWindow(wxID_OK)->HasFocus(); }));
+    EXPECT_TRUE(WaitFor([&] { return dialog.FindWindow(wxID_CANCEL)->HasFocus(); }));
     keys.Char(WXK_TAB, wxMOD_SHIFT);
     for (const int key : {WXK_UP, WXK_RETURN}) keys.Char(key);
     EXPECT_TRUE(WaitFor([&] { return !dialog.IsShown(); }));

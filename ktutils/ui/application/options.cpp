@@ -10,7 +10,7 @@
 #include <optional>
 
 #include "common/errors/kterror.h"
-#include "common/files/ktpaths.h"
+#include "common/files/ktfiles.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "ui/application/ktapp.h"
 #include "ui/nodes/ktscriptman.h"
@@ -218,7 +218,7 @@ bool ktApp::NoteOpenProjectsAsRecent() {
             CodeError("", __FILE__, __LINE__);
             return false;
         }
-        MoveToFrontOfRecentFiles(project->getFilename());
+        if (ktFileExists(project->getFilename())) MoveToFrontOfRecentFiles(project->getFilename());
     }
     return true;
 }

@@ -10,13 +10,15 @@ void ktFinishDialog(wxDialog& dialog, wxSizer* content, const wxPoint& position,
     auto* top = new wxBoxSizer(wxVERTICAL);
     top->Add(content, wxSizerFlags(1).Expand().DoubleBorder());
 
+    // The desktop's order, which the dialogs from layouts have too: the default stands at the right end.
     auto* row = new wxBoxSizer(wxHORIZONTAL);
-    for (const auto& [id, label] : buttons) {
+    for (std::size_t place = 1; place <= buttons.size(); ++place) {
+        const auto& [id, label] = buttons[place % buttons.size()];
         auto* button = new wxButton(&dialog, id, label);
-        if (row->IsEmpty()) button->SetDefault();
+        if (place == buttons.size()) button->SetDefault();
         row->Add(button, wxSizerFlags().Border());
     }
-    top->Add(row, wxSizerFlags().Centre().Border(wxLEFT | wxRIGHT | wxBOTTOM));
+    top->Add(row, wxSizerFlags().Right().Border(wxLEFT | wxRIGHT | wxBOTTOM));
 
     dialog.SetSizerAndFit(top);
     dialog.Layout();

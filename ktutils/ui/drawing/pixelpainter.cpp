@@ -22,6 +22,8 @@ constexpr double kMargin = 64;
 constexpr double kFlatness = 0.05;
 /// Ends the halving of an arc whose radius is too large for doubles to resolve a pixel.
 constexpr double kSmallestStep = 1e-12;
+/// The time for one path grows faster than its length.
+constexpr std::size_t kMostPointsStrokedWhole = 1024;
 
 bool IsFinite(const Point& p) {
     return std::isfinite(p.x) && std::isfinite(p.y);
@@ -128,6 +130,35 @@ bool DrawUnsmoothedPolygon(wxDC& dc, std::span<const Point> points) {
     }
     cairo_new_path(cairo);
     return true;
+}
+
+/// For long curves. Where several points in a row share a column of pixels, one upright line from the highest to the
+/// lowest stands for them, so no peak is lost.
+void StrokeByColumns(wxDC& dc, std::span<const Point> points) {
+    constexpr std::size_t kPiece = 64;
+    std::vector<wxPoint> pending;
+    const auto drawPending = [&] {
+        if (pending.size() > 1) dc.DrawLines(static_cast<int>(pending.size()), pending.data());
+        pending.erase(pending.begin(), pending.end() - 1);
+    };
+
+    for (auto first = points.begin(), end = first; first != points.end(); first = end) {
+        const wxPoint start = Rounded(*first);
+        end = std::find_if(first + 1, points.end(), [&](const Point& p) { return std::abs(p.x - start.x) > 0.5; });
+        if (end - first == 1) {
+            pending.push_back(start);
+            if (pending.size() > kPiece) drawPending();
+            continue;
+        }
+        // The step from the column right before is as good as upright too.
+        if (pending.empty() || std::abs(pending.back().x - start.x) > 1) pending.push_back(start);
+        drawPending();
+        const auto [top, bottom] = std::ranges::minmax(std::span(first, end), {}, &Point::y);
+        const int entry = pending.back().y;
+        dc.DrawLine(start.x, std::min(Rounded(top).y, entry), start.x, std::max(Rounded(bottom).y, entry));
+        pending.back() = {start.x, Rounded(end[-1]).y};
+    }
+    drawPending();
 }
 
 }  // namespace
@@ -246,7 +277,9 @@ void ktPixelPainter::DrawPolygon(std::span<const Point> points, Vertices vertice
 void ktPixelPainter::Stroke(std::span<const Point> points, Vertices vertices) {
     if (points.size() < 2) return;
     wxGraphicsContext* context = dc_.GetGraphicsContext();
-    if (vertices == Vertices::kExact && context)
+    if (vertices == Vertices::kOnPixels && points.size() > kMostPointsStrokedWhole)
+        StrokeByColumns(dc_, points);
+    else if (vertices == Vertices::kExact && context)
         WithConverted(points, Exact, [&](int n, const wxPoint2DDouble* p) { context->StrokeLines(n, p); });
     else
         WithConverted(points, Rounded, [&](int n, const wxPoint* p) { dc_.DrawLines(n, p); });

@@ -34,9 +34,22 @@ wxNewSashLayoutWindow* CreatePane(wxFrame* frame, wxWindow* middle, wxWindowID i
     return pane;
 }
 
+/// The line under the mouse, if the list is too narrow for it.
+wxString TipAt(const wxListBox& list, const wxPoint& point) {
+    const int row = list.HitTest(point);
+    const wxString line = row == wxNOT_FOUND ? wxString() : list.GetString(row);
+    return list.GetTextExtent(line).x + kPaneMargin > list.GetClientSize().x ? line : wxString();
+}
+
 wxListBox* CreateLineList(wxWindow* parent, wxWindowID id) {
-    return new wxListBox(parent, id, wxDefaultPosition, wxDefaultSize, 0, nullptr,
-                         wxLB_SINGLE | wxLB_HSCROLL | wxBORDER_NONE);
+    auto* list = new wxListBox(parent, id, wxDefaultPosition, wxDefaultSize, 0, nullptr,
+                               wxLB_SINGLE | wxLB_HSCROLL | wxBORDER_NONE);
+    list->Bind(wxEVT_MOTION, [list](wxMouseEvent& event) {
+        event.Skip();
+        if (const wxString tip = TipAt(*list, event.GetPosition()); tip != list->GetToolTipText())
+            list->SetToolTip(tip);
+    });
+    return list;
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "ui/mainwindow/ktmainframe.h"
 
 #include <gtk/gtk.h>
+#include <wx/clipbrd.h>
+#include <wx/listbox.h>
 #include <wx/menu.h>
 #include <wx/msgdlg.h>
 #include <wx/notebook.h>
@@ -17,7 +19,9 @@
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/nodes/ktscriptman.h"
+#include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
+#include "ui/toolkit/guihooks.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/placement.h"
 
@@ -37,7 +41,7 @@ bool IsCalculating() {
 }
 
 void AbortCalculation() {
-    error.set("Application exited");
+    error.set("%s", ktStoppedForExit);
     error.code = kErrorUserAbort;
 }
 
@@ -48,6 +52,41 @@ void StorePane(const wxNewSashLayoutWindow* pane, ktWindowLayout::Pane& stored) 
 bool ComesFromOtherFrame(const wxEvent& event) {
     const auto* from = dynamic_cast<const wxWindow*>(event.GetPropagatedFrom());
     return from && from->IsTopLevel();
+}
+
+/// True also while a menu or another frame has the keyboard for the moment.
+bool HoldsFocus(const wxFrame& frame, const wxWindow* window) {
+    GtkWidget* focus = gtk_window_get_focus(GTK_WINDOW(frame.GetHandle()));
+    return focus && window && window->IsShown() &&
+           (focus == window->GetHandle() || gtk_widget_is_ancestor(focus, window->GetHandle()));
+}
+
+/// Answers an update request, or else tells whether to carry the command out.
+bool IsToBeDone(wxCommandEvent& event, bool possible) {
+    auto* update = dynamic_cast<wxUpdateUIEvent*>(&event);
+    if (update) update->Enable(possible);
+    return possible && !update;
+}
+
+void EditText(wxTextCtrl& text, wxCommandEvent& event) {
+    switch (event.GetId()) {
+        case wxID_CUT:
+            if (IsToBeDone(event, !running && text.CanCut())) text.Cut();
+            break;
+        case wxID_COPY:
+            if (IsToBeDone(event, text.CanCopy())) text.Copy();
+            break;
+        case wxID_PASTE:
+            if (IsToBeDone(event, !running)) text.Paste();
+            break;
+        default: IsToBeDone(event, false);
+    }
+}
+
+void CopyLine(const wxListBox* list, wxCommandEvent& event) {
+    if (!IsToBeDone(event, event.GetId() == wxID_COPY && list && list->GetSelection() != wxNOT_FOUND)) return;
+    if (const wxClipboardLocker clipboard; !!clipboard)
+        wxTheClipboard->SetData(new wxTextDataObject(list->GetStringSelection()));
 }
 
 }  // namespace
@@ -71,6 +110,7 @@ ktMainFrame::ktMainFrame(wxFrame* parent, wxWindowID id, const wxString& title, 
         Bind(wxEVT_SASH_DRAGGED, &ktMainFrame::OnSashDragProjectWindow, this, pane);
     Bind(wxEVT_IDLE, &ktMainFrame::OnIdle, this);
     Bind(wxEVT_ACTIVATE, &ktMainFrame::OnActivate, this);
+    Bind(wxEVT_CHAR_HOOK, &ktMainFrame::OnCharHook, this);
     Bind(wxEVT_MENU_OPEN, &ktMainFrame::OnMenuOpening, this);
     Bind(wxEVT_MENU, &ktMainFrame::OnEditCommand, this, wxID_CUT, wxID_CLEAR);
     Bind(wxEVT_UPDATE_UI, &ktMainFrame::OnEditCommand, this, wxID_CUT, wxID_CLEAR);
@@ -114,9 +154,32 @@ bool ktMainFrame::TryAfter(wxEvent& event) {
 
 void ktMainFrame::OnEditCommand(wxCommandEvent& event) {
     // The "Cut" of a node's window climbs to this frame too, but it does not mean the node.
+    if (!IsMenuEvent(event) || ComesFromOtherFrame(event)) return event.Skip();
+    if (HoldsFocus(*this, App().windows_.cmdlinePane)) return EditText(*App().getCommandInputCtrl(), event);
+
+    wxWindow* page = GetVisiblePage();
     ktTreeViewManager* tree = App().getTreeViewManager();
-    const bool forTree = tree && IsMenuEvent(event) && !ComesFromOtherFrame(event);
-    event.Skip(!forTree || !tree->ProcessEventLocally(event));
+    if (tree && page && page == App().windows_.treeCtrl) return event.Skip(!tree->ProcessEventLocally(event));
+    CopyLine(dynamic_cast<wxListBox*>(page), event);
+}
+
+wxWindow* ktMainFrame::GetVisiblePage() const {
+    const wxNotebook* notebook = App().windows_.notebook;
+    return notebook && App().windows_.projectPane->IsShown() ? notebook->GetCurrentPage() : nullptr;
+}
+
+/// Tab leads from the project pane to the command window. There it completes words, so Shift or Ctrl lead back.
+void ktMainFrame::OnCharHook(wxKeyEvent& event) {
+    wxWindow* page = GetVisiblePage();
+    wxWindow* input = App().getCommandInputCtrl();
+    if (event.GetKeyCode() != WXK_TAB || !page || !input || !input->IsShownOnScreen()) return event.Skip();
+
+    if (event.GetEventObject() == page && !event.HasAnyModifiers())
+        input->SetFocus();
+    else if (event.GetEventObject() == input && (event.ShiftDown() || event.ControlDown()))
+        page->SetFocus();
+    else
+        event.Skip();
 }
 
 void ktMainFrame::OnMenuOpening(wxMenuEvent& event) {
@@ -145,13 +208,10 @@ void ktMainFrame::OnActivate(wxActivateEvent& event) {
     if (!event.GetActive()) return;
 
     // Whoever was typing in the command window goes on there: in the tree, the same keys would delete a node.
-    GtkWidget* focus = gtk_window_get_focus(GTK_WINDOW(GetHandle()));
-    const wxWindow* commandPane = App().windows_.cmdlinePane;
-    if (wasActive_ && focus && commandPane && gtk_widget_is_ancestor(focus, commandPane->GetHandle())) return;
+    if (wasActive_ && HoldsFocus(*this, App().windows_.cmdlinePane)) return;
 
     wasActive_ = true;
-    const wxNotebook* notebook = App().windows_.notebook;
-    if (notebook && notebook->IsShownOnScreen() && notebook->GetCurrentPage()) notebook->GetCurrentPage()->SetFocus();
+    if (wxWindow* page = GetVisiblePage()) page->SetFocus();
 }
 
 // Closing

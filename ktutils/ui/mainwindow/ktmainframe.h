@@ -24,8 +24,12 @@ private:
     void BuildStatusBar();
     void LayOut();
 
-    /// Cut, copy, paste and delete, and their update requests.
+    /// Of the project pane; null while that is hidden.
+    wxWindow* GetVisiblePage() const;
+
+    /// Cut, copy, paste and delete, and their update requests. They act on what has the focus.
     void OnEditCommand(wxCommandEvent& event);
+    void OnCharHook(wxKeyEvent& event);
     void OnMenuOpening(wxMenuEvent& event);
     void OnSashDragProjectWindow(wxSashEvent& event);
     void OnIdle(wxIdleEvent& event);

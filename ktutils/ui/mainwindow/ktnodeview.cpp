@@ -4,7 +4,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
-#include "common/files/ktpaths.h"
+#include "common/files/ktfiles.h"
 #include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/commandids.h"
@@ -242,7 +242,8 @@ void ktNodeViewManager::OnEvent(ktEvent& event, int /*datum*/) {
             if (app && !error) app->EraseFromRecentList(sFullPath(*static_cast<KTString*>(event.data2)));
             return;
         case KTEVT_PROJECT_CLOSING:
-            if (const auto* project = dynamic_cast<ktProject*>(node); project && app)
+            if (const auto* project = dynamic_cast<ktProject*>(node);
+                project && app && ktFileExists(project->getFilename()))
                 app->InsertOrReorderRecentList(project->getFilename());
             return Answer(event, OnNotifyDeleteNode(node, kIdCloseProject));
     }

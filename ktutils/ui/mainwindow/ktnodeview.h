@@ -74,6 +74,8 @@ public:
     virtual void OnRefreshView() {}
     /// False: the node is about to change. True: it is up to date again, and OnRefreshView follows.
     virtual void OnViewStateChange(bool /*upToDate*/) {}
+    /// Hands what is being typed over to the node. False when that cannot be taken, and the user has been told why.
+    virtual bool CommitEdit() { return true; }
 
     ktNodeView* getNodeView() const { return view_; }
     void setNodeView(ktNodeView* view) { view_ = view; }

@@ -28,6 +28,12 @@ wxAcceleratorTable MakeAccelerators() {
     return {static_cast<int>(std::size(entries)), entries};
 }
 
+bool AsksForMenu(const wxKeyEvent& event) {
+    const int key = event.GetKeyCode();
+    return event.GetEventType() == wxEVT_KEY_DOWN &&
+           (key == WXK_MENU || key == WXK_WINDOWS_MENU || (key == WXK_F10 && event.GetModifiers() == wxMOD_SHIFT));
+}
+
 }  // namespace
 
 wxIMPLEMENT_ABSTRACT_CLASS(ktTreeCtrl, wxTreeCtrl);
@@ -95,5 +101,12 @@ void ktTreeCtrl::OnLeftDoubleClick(wxMouseEvent& event) {
 }
 
 void ktTreeCtrl::OnKeyEvent(wxKeyEvent& event) {
-    event.Skip(!running);
+    if (running) return;
+    ktTNView* view = AsksForMenu(event) ? ViewOf(GetSelection()) : nullptr;
+    if (!view) return event.Skip();
+
+    wxRect label;
+    EnsureVisible(GetSelection());
+    GetBoundingRect(GetSelection(), label, true);
+    view->OnRightClick(label.GetBottomLeft());
 }

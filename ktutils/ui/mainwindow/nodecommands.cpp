@@ -9,6 +9,7 @@
 #include "ui/mainwindow/commandids.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"
+#include "ui/mainwindow/projectcommands.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/projects/ktprojman.h"
@@ -183,8 +184,11 @@ void ktTreeViewManager::OnAddSubnode(wxCommandEvent& event) {
 }
 
 void ktTreeViewManager::OnCut(wxCommandEvent& /*event*/) {
-    const ktProjectNode* node = NodeToActOn();
-    if (node && !node->IsLocked() && node->CanEnCut()) CopyOut(node, ".cut()");
+    const WatchedNode node(NodeToActOn());
+    if (!node || node->IsLocked() || !node->CanEnCut()) return;
+    // Cutting a project closes it, and the clipboard is no place for its unsaved changes.
+    if (node->IsRootProject() && !QuerySaveProject(node->getRootProject())) return;
+    if (node) CopyOut(node.get(), ".cut()");
 }
 
 void ktTreeViewManager::OnCopy(wxCommandEvent& /*event*/) {

@@ -10,6 +10,7 @@
 #include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/commandids.h"
+#include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
@@ -35,6 +36,17 @@ ktSaveFileRequest SaveAsRequest(const ktProject& project) {
             .name = ToWx(name),
             .wildcard = ToWx(project.getWildcard()),
             .extension = ToWx(project.getDefaultExtension())};
+}
+
+/// In the windows of the node and of all below it.
+bool CommitOpenEdits(ktProjectNode& node) {
+    const ktNodeViewManager* views = ktNodeViewManager::getNodeViewManager();
+    const ktNodeView* view = views ? views->FindNodeViewForObject(&node) : nullptr;
+    auto* frame = view ? dynamic_cast<ktNodeFrame*>(view->getFrame()) : nullptr;
+    if (frame && !frame->CommitEdit()) return false;
+    for (int i = 1; i <= node.getNodes().size(); ++i)
+        if (!CommitOpenEdits(*node.getNodes()[i])) return false;
+    return true;
 }
 
 const ktMetaData* TypeForNewProject(const KTString& path) {
@@ -83,7 +95,7 @@ bool QuerySaveProject(ktProject* project) {
     const WatchedNode stillOpen(project);
     // First: what is committed there must be part of what is saved.
     if (!ktGlobalBlockEditorFrame::CloseModifiedBlocks(project)) return false;
-    if (!stillOpen) return false;
+    if (!stillOpen || !CommitOpenEdits(*project)) return false;
     if (!project->getDirty()) return true;
 
     const int answer = wxMessageBox(ToWx("Save " + project->getName() + "?"), "Save Project",

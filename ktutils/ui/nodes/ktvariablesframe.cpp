@@ -304,6 +304,10 @@ void ktVariablesFrame::Execute(const KTString& command) {
     error.reset();
 }
 
+bool ktVariablesFrame::CommitEdit() {
+    return panel_->CloseCell();
+}
+
 void ktVariablesFrame::DoSaveProject() {
     const ktVariablesNode* node = GetVariablesNode();
     if (node && node->getRootProject() && panel_->CloseCell()) ProjectSave(node->getRootProject());

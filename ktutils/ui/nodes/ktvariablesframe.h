@@ -43,6 +43,7 @@ public:
     /// Runs a command of the node, such as "addvariable(x)", and shows its result.
     void Execute(const KTString& command);
     void DoSaveProject();
+    bool CommitEdit() override;
 
     /// Makes the rows anew; the selected variable stays selected.
     void UpdatePropertyEditor();

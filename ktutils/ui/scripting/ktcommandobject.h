@@ -7,6 +7,7 @@
 #include "ui/scripting/logfile.h"
 
 class BatchSignal;
+class ChildOutput;
 class ChildProcess;
 class FBuff;
 
@@ -98,7 +99,7 @@ private:
     bool DropClientForScript();
     void StartServerForScript();
     void RunInterpreter(const std::vector<KTString>& arguments);
-    void ExecuteRemoteScript(ChildProcess& interpreter);
+    void ExecuteRemoteScript(ChildProcess& interpreter, ChildOutput& output);
     void DeleteTemporaryScript();
 
     KTObject* application_;

@@ -26,17 +26,14 @@ void ReportUnreadableScript(const KTString& path) {
     error.set("could not open file:\n%s\n", path.Chars());
 }
 
-void ReportFailedInterpreter() {
-    error.set("unable to run python script\n");
-}
-
 void AnnounceScript() {
     lprintf("EXECUTING PYTHON SCRIPT...\n");
 }
 
-std::unique_ptr<ChildProcess> StartPython(const std::vector<KTString>& arguments) {
+std::unique_ptr<ChildProcess> StartPython(std::vector<KTString> arguments, const ChildOutput* output) {
+    arguments.insert(arguments.begin(), "-u");  // unbuffered, so that lines are shown when they are printed
     for (const char* program : {"python", "python3"})
-        if (auto interpreter = ktRunCommand(program, arguments)) return interpreter;
+        if (auto interpreter = ktRunCommand(program, arguments, output)) return interpreter;
     return nullptr;
 }
 
@@ -117,34 +114,41 @@ void ktCommandObject::RunInterpreter(const std::vector<KTString>& arguments) {
     if (error) return;
     if (!IsConnectionInitialised()) return error.set("Script server not running");
 
-    const std::unique_ptr<ChildProcess> interpreter = StartPython(arguments);
-    if (!interpreter) {
-        ReportFailedInterpreter();
-        return error.set("make sure the python executable is in your path\n");
-    }
-
     // Where runs are not counted, nothing would keep the window alive: the script is then left to PeekMsg.
     const RunSignal run;
-    if (running > 0) ExecuteRemoteScript(*interpreter);
+    const bool isWatched = running > 0;
+    ChildOutput output;
+    const std::unique_ptr<ChildProcess> interpreter = StartPython(arguments, isWatched ? &output : nullptr);
+    if (!interpreter)
+        return error.set("unable to run python script\nmake sure the python executable is in your path\n");
+    if (isWatched) ExecuteRemoteScript(*interpreter, output);
 }
 
-/// Serves the script until it disconnects, dies without having connected, or the user stops it.
-void ktCommandObject::ExecuteRemoteScript(ChildProcess& interpreter) {
+/// Serves the script and shows what it prints, until it has ended and disconnected or the user stops it.
+void ktCommandObject::ExecuteRemoteScript(ChildProcess& interpreter, ChildOutput& output) {
+    const auto show = [this](std::string text) {
+        if (text.empty()) return;
+        if (text.back() == '\n') text.pop_back();
+        WriteToOutput(text.c_str());
+    };
     const int clientsBefore = commandServer.clientCount();
-    const auto hasConnected = [clientsBefore] { return commandServer.clientCount() != clientsBefore; };
 
-    while (!error && (IsConnectionActive() || !hasConnected())) {
+    for (bool over = false; !over && !error;) {
         // Asked first: an interpreter may connect and end between two looks.
-        const bool ended = !hasConnected() && !interpreter.IsRunning();
+        const bool ended = !interpreter.IsRunning();
+        show(output.Take(false));
         if (!ServeLine(kScriptPatience)) ktPeekMessage();
-        if (ended && !hasConnected()) return ReportFailedInterpreter();
+        over = ended && !(IsConnectionActive() && commandServer.clientCount() != clientsBefore);
         RunSignal::Spin();
     }
+    show(output.Take(true));
 
     // Else PeekMsg would go on serving the script that the user has just stopped.
     if (error.code == kErrorUserAbort) {
         interpreter.Terminate();
         commandServer.DropClient();
+    } else if (const int status = interpreter.ExitStatus().value_or(0); status != 0) {
+        error.set("python script failed with exit status %d\n", status);
     }
 }
 

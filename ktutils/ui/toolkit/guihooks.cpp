@@ -44,6 +44,7 @@ bool ktWarnfnHookGUI(int kind, const char* text) {
 }
 
 void errorDisplayHookGUI(const char* text) {
+    if (std::string_view(text).find(ktStoppedForExit) != std::string_view::npos) return;
     // Over the active window: the main window is disabled, and perhaps covered, while a dialog runs.
     wxWindow* active = wxGetActiveWindow();
     wxBell();

@@ -9,3 +9,7 @@ void warnfnHookGUI(const char* text);
 bool ktWarnfnHookGUI(int kind, const char* text);
 
 void errorDisplayHookGUI(const char* text);
+
+/// The error that stops a calculation when the user quits. It is never shown: the user knows, and the program is still
+/// there.
+inline constexpr char ktStoppedForExit[] = "Application exited";

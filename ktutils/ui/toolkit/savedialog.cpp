@@ -17,15 +17,20 @@ wxString ExtensionOfFilter(const wxString& wildcard, int filterIndex) {
     return wxIsWild(extension) ? wxString() : extension;
 }
 
-wxString WithExtension(const ktSaveFileAnswer& answer, const ktSaveFileRequest& request) {
-    wxFileName file(answer.path);
-    if (!file.GetExt().empty()) return answer.path;
+bool IsNamedByAnyFilter(const wxString& wildcard, const wxString& extension) {
+    return (wildcard + ";").Lower().Contains("*." + extension.Lower() + ";") ||
+           wildcard.Lower().Contains("*." + extension.Lower() + "|");
+}
 
+wxString WithExtension(const ktSaveFileAnswer& answer, const ktSaveFileRequest& request) {
+    const wxString typed = wxFileName(answer.path).GetExt();
     wxString extension = ExtensionOfFilter(request.wildcard, answer.filterIndex);
+    // What follows the dot in "ring v1.2" is a part of the name, unless the chosen filter allows any file.
+    if (!typed.empty() && (extension.empty() || IsNamedByAnyFilter(request.wildcard, typed))) return answer.path;
+
     if (extension.empty()) extension = request.extension;
     if (extension.empty()) return answer.path;
-    file.SetExt(extension);
-    return file.GetFullPath();
+    return answer.path + (answer.path.EndsWith(".") ? "" : ".") + extension;
 }
 
 bool MayReplace(wxWindow* parent, const wxString& title, const wxFileName& file) {

@@ -21,6 +21,6 @@ struct ktSaveFileAnswer {
     int filterIndex = 0;
 };
 
-/// Asks where to save. A name without an extension gets that of the chosen filter, and only then is the user asked
-/// whether an existing file may be replaced. Nothing when cancelled.
+/// Asks where to save. A name that ends in none of the filters' extensions gets that of the chosen filter, and only
+/// then is the user asked whether an existing file may be replaced. Nothing when cancelled.
 std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request);

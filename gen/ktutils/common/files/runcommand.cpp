@@ -2,8 +2,11 @@
 
 #include "common/text/ascii.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -22,8 +25,11 @@ enum class ProcessGroup { own, ours };
 
 /// What a started program gets from us: the standard streams only, and every signal as by default.
 struct SpawnSettings {
-    explicit SpawnSettings(ProcessGroup group) {
+    SpawnSettings(ProcessGroup group, const ChildOutput* output) {
         posix_spawn_file_actions_init(&files);
+        if (output && output->Descriptor() >= 0)
+            for (const int stream : {STDOUT_FILENO, STDERR_FILENO})
+                posix_spawn_file_actions_adddup2(&files, output->Descriptor(), stream);
         posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
 
         sigset_t signals;
@@ -44,13 +50,13 @@ struct SpawnSettings {
     posix_spawnattr_t attributes;
 };
 
-std::unique_ptr<ChildProcess> Spawn(const KTString& program, const std::vector<KTString>& arguments,
-                                    ProcessGroup group) {
+std::unique_ptr<ChildProcess> Spawn(const KTString& program, const std::vector<KTString>& arguments, ProcessGroup group,
+                                    const ChildOutput* output = nullptr) {
     std::vector<char*> argv{const_cast<char*>(program.Chars())};
     for (const KTString& argument : arguments) argv.push_back(const_cast<char*>(argument.Chars()));
     argv.push_back(nullptr);
 
-    const SpawnSettings settings(group);
+    const SpawnSettings settings(group, output);
     pid_t id;
     if (posix_spawnp(&id, program, &settings.files, &settings.attributes, argv.data(), environ) != 0) return nullptr;
     return std::make_unique<ChildProcess>(id);
@@ -94,8 +100,29 @@ void ChildProcess::Terminate() {
     if (IsRunning()) kill(-id_, SIGTERM);
 }
 
-std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments) {
-    return Spawn(program, arguments, ProcessGroup::own);
+ChildOutput::ChildOutput() : descriptor_(memfd_create("output", MFD_CLOEXEC)) {
+    fcntl(descriptor_, F_SETFL, O_APPEND);
+}
+
+ChildOutput::~ChildOutput() {
+    close(descriptor_);
+}
+
+std::string ChildOutput::Take(bool toEnd) {
+    struct stat status {};
+    if (fstat(descriptor_, &status) != 0 || status.st_size <= taken_) return {};
+
+    std::string text(status.st_size - taken_, '\0');
+    text.resize(std::max<ssize_t>(pread(descriptor_, text.data(), text.size(), taken_), 0));
+    if (!toEnd) text.resize(text.find_last_of("\n\r") + 1);
+    taken_ += std::ssize(text);
+    fallocate(descriptor_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, 0, taken_);  // frees the memory
+    return text;
+}
+
+std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments,
+                                           const ChildOutput* output) {
+    return Spawn(program, arguments, ProcessGroup::own, output);
 }
 
 int ktRunCommand(const KTString& program, const KTString& arguments, bool wait) {

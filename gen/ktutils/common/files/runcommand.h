@@ -30,9 +30,27 @@ private:
     std::optional<int> status_;
 };
 
+/// Collects what a program prints. Unlike a pipe it never holds the program up, nor ends one that outlives the reader.
+class ChildOutput {
+public:
+    ChildOutput();
+    ~ChildOutput();
+    ChildOutput(const ChildOutput&) = delete;
+    ChildOutput& operator=(const ChildOutput&) = delete;
+
+    /// What has come since the last call; never waits. Without `toEnd`, an unfinished last line is left for later.
+    std::string Take(bool toEnd);
+    int Descriptor() const { return descriptor_; }
+
+private:
+    int descriptor_;
+    long taken_ = 0;
+};
+
 /// Starts the program, looked for along PATH, without a shell and in a process group of its own. It inherits only the
-/// three standard streams. Null when it cannot be started.
-std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments);
+/// three standard streams, unless `output` takes the place of the last two. Null when it cannot be started.
+std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments,
+                                           const ChildOutput* output = nullptr);
 
 /// With `wait`: runs "program arguments" through the shell (so never pass it text from outside) and returns the exit
 /// status. Without: starts the program with `arguments` as its one argument; 0 when it started, else 1.

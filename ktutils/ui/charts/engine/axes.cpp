@@ -62,7 +62,7 @@ void WidenIfDegenerate(vzAxisParams& axis, bool logarithmic) {
     if (logarithmic) axis.min = std::max(axis.min, 100 * kSmallest), axis.max = std::max(axis.max, 100 * kSmallest);
     const double size = std::abs(axis.max) + std::abs(axis.min);
     if (std::abs(axis.max - axis.min) > std::max(1e-10 * size, kSmallest)) return;
-    const double margin = size < 0.01 && !logarithmic ? 0.1 : size / 10;
+    const double margin = size < 100 * kSmallest && !logarithmic ? 0.1 : size / 10;
     axis.min -= margin;
     axis.max += margin;
 }
@@ -131,6 +131,8 @@ public:
             w_.TextAlign(kvzAlignCentre, Outwards() > 0 ? kvzAlignTop : kvzAlignBaseline);
             w_.OutTextXY(IsPolar() ? (middle.x + plot.right) / 2 : middle.x, place_.line + beyondNumbers,
                          title.c_str());
+        } else if (place_.widestNumber + w_.TextGap() + w_.textHeight_ > RoomBesideBox()) {
+            WriteTitleAboveBox(title);
         } else {
             const int beyondNumbers = place_.numberOffset + Outwards() * (place_.widestNumber + w_.TextGap());
             TurnUpright();
@@ -173,6 +175,30 @@ private:
         int across, down;
         w_.PlaneTextDirection(across, down);
         w_.dc_.text.flags = across | down;
+    }
+
+    /// From the numbers of an upright edge of the 3D box to the side of the widget, in units of its face. Other axes
+    /// have borders that were made for them, and no limit here.
+    double RoomBesideBox() const {
+        constexpr double kUpright = 0.01, kEdgeOn = 0.01, kMargin = 20;
+        const projectPlaneParms& face = w_.plane_;
+        const double outwards = Outwards() * face.across.x;
+        if (!face.on || std::abs(face.down.x) > kUpright || std::abs(outwards) < kEdgeOn) return HUGE_VAL;
+        const double start = face.Project(place_.line + place_.numberOffset, w_.plotRect_.top).x;
+        return ((outwards < 0 ? kMargin : w_.UnitWidth() - kMargin) - start) / outwards;
+    }
+
+    /// Level, and from the side of the widget inwards.
+    void WriteTitleAboveBox(const std::string& title) {
+        const projectPlaneParms face = std::exchange(w_.plane_, {});
+        const double top =
+            std::min(face.Project(place_.line, w_.plotRect_.top).y, face.Project(place_.line, w_.plotRect_.bottom).y);
+        const bool onLeft = Outwards() * face.across.x < 0;
+        w_.dc_.text.flags = 0;
+        w_.TextAlign(onLeft ? kvzAlignLeft : kvzAlignRight, kvzAlignBottom);
+        w_.OutTextXY(onLeft ? w_.TextGap() : w_.UnitWidth() - w_.TextGap(),
+                     vzPlotraneW::ToUnit(top - 2 * w_.textHeight_), title.c_str());
+        w_.plane_ = face;
     }
 
     void DrawLine() {
@@ -247,7 +273,7 @@ private:
         int widest = 0;
         for (const Number& number : numbers) widest = std::max(widest, vzTextWidth(number.text, style));
         if (!alongAxis) {
-            const int room = w_.digits_ * w_.charWidth_;
+            const int room = vzPlotraneW::ToUnit(std::min<double>(w_.digits_ * w_.charWidth_, RoomBesideBox()));
             ShrinkToFit(style, widest, room);
             place_.widestNumber = std::min(room, widest);
         }

@@ -48,6 +48,30 @@ bool IsInked(const vzFill& fill, int x, int y) {
     return (x + y) % 2 == 0 && (fill.monochromeDensity > 2 || y % 2 == 0);
 }
 
+/// From white to black: the greys of a colour scheme would not rise with the value.
+std::vector<vzColour> GreyRamp(std::size_t levels) {
+    std::vector<vzColour> greys;
+    for (std::size_t level = 0; level < levels; ++level) {
+        const auto grey = static_cast<unsigned char>(255 - 255 * level / std::max<std::size_t>(levels - 1, 1));
+        greys.push_back({grey, grey, grey});
+    }
+    return greys;
+}
+
+/// Turns greys into black and white dots of that many pixels, by an ordered dither of 8 x 8.
+void Halftone(cairo_surface_t& picture, int dotSize) {
+    auto* pixel = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(&picture));
+    const int width = cairo_image_surface_get_width(&picture), height = cairo_image_surface_get_height(&picture);
+    for (int y = 0; pixel && y < height; ++y)
+        for (int x = 0; x < width; ++x, ++pixel) {
+            const unsigned column = x / dotSize, row = y / dotSize;
+            unsigned rank = 0;
+            for (int bit = 0; bit < 3; ++bit) rank = rank << 2 | ((column ^ row) >> bit & 1) << 1 | (row >> bit & 1);
+            if (*pixel != 0) *pixel = (*pixel & 0xFF) > 4 * rank + 1 ? 0xFFFFFFFFu : 0xFF000000u;
+        }
+    cairo_surface_mark_dirty(&picture);
+}
+
 /// Paints instructions in pixels, so that lines can be sharp and text undistorted whatever the shape of the window.
 class Painter {
 public:
@@ -119,6 +143,7 @@ public:
             cairo_set_antialias(cr_, CAIRO_ANTIALIAS_NONE);
             cairo_fill_preserve(cr_);
             cairo_set_antialias(cr_, CAIRO_ANTIALIAS_DEFAULT);
+            if (isVector_ && polygon.pen.style == kvzTransparent) CoverSeams();
         }
         if (UsePen(polygon.pen)) cairo_stroke(cr_);
         cairo_new_path(cr_);
@@ -183,7 +208,8 @@ private:
         cairo_surface_t* const surface = cairo_get_target(cr_);
         double unused;
         cairo_surface_get_device_scale(surface, &density_, &unused);
-        if (!options.onScreen && IsVectorSurface(surface)) density_ = kPixelsPerPoint;
+        isVector_ = !options.onScreen && IsVectorSurface(surface);
+        if (isVector_) density_ = kPixelsPerPoint;
 
         cairo_matrix_t m;
         cairo_get_matrix(cr_, &m);
@@ -202,7 +228,7 @@ private:
         symbolScale_ = std::min(scale_.x, kvzTextHeadroom * scale_.y);
         if (onScreen && symbolScale_ > usual) symbolScale_ = usual * std::pow(symbolScale_ / usual, kGrowthOnScreen);
         hairline_ =
-            onScreen ? density_ : std::max({1.0, std::round(density_ / 2), std::floor(smaller / kUsualScale / 2)});
+            onScreen ? density_ : std::max({1.0, std::round(density_ / 2), std::round(smaller / kUsualScale / 2)});
     }
 
     Point ToPixels(const PointT<int>& p) const { return {p.x * scale_.x, p.y * scale_.y}; }
@@ -249,6 +275,15 @@ private:
         else
             UseColour(ColourOf(fill.ink));
         return true;
+    }
+
+    /// Whoever shows a drawing smooths its edges after all, so each facet overlaps its neighbours by a line of its
+    /// fill.
+    void CoverSeams() {
+        cairo_set_line_width(cr_, density_);
+        cairo_set_line_join(cr_, CAIRO_LINE_JOIN_ROUND);
+        cairo_set_dash(cr_, nullptr, 0, 0);
+        cairo_stroke_preserve(cr_);
     }
 
     static std::uint32_t Rgb(vzColour c) { return c.red << 16 | c.green << 8 | c.blue; }
@@ -358,7 +393,10 @@ private:
             return static_cast<int>(std::clamp(std::hypot(side.x, side.y), 1.0, kLargestImageSide));
         };
         const int width = pixelsAlong(across), height = pixelsAlong(down);
-        const CairoSurface picture = RenderCells(image, area, width, height);
+        const bool inGreys = monochrome_ && image.showsValues;
+        const CairoSurface picture =
+            RenderCells(image, inGreys ? GreyRamp(image.colours.size()) : image.colours, area, width, height);
+        if (inGreys && !isVector_) Halftone(*picture, static_cast<int>(hairline_));
         const cairo_matrix_t place{across.x / width, across.y / width, down.x / height,
                                    down.y / height,  corner.x,         corner.y};
         cairo_save(cr_);
@@ -372,6 +410,7 @@ private:
 
     cairo_t* cr_;
     bool monochrome_;
+    bool isVector_ = false;
     double density_ = 1;      ///< Pixels for each point of the device.
     Point scale_;             ///< Pixels for each unit.
     double symbolScale_ = 0;  ///< The same for text and markers, which are not stretched.

@@ -23,8 +23,10 @@ void ReplayInstructions(wxDC& dc, std::span<const vzPrimData::Instruction> instr
 
 using CairoSurface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 
-/// A picture of the part `area` of the cells (units), with so many pixels across and down.
-CairoSurface RenderCells(const vzCellImage& cells, const RectT<double>& area, int width, int height);
+/// A picture of the part `area` of the cells (units), with so many pixels across and down. `colours` stand for the
+/// cells' own.
+CairoSurface RenderCells(const vzCellImage& cells, const std::vector<vzColour>& colours, const RectT<double>& area,
+                         int width, int height);
 
 /// A curve reduced to what its pixels can show: at most four points for each visit to a pixel column.
 struct ThinnedCurve {

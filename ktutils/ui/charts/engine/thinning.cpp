@@ -127,7 +127,8 @@ ThinnedCurve ThinCurve(std::span<const PointT<int>> points, const PointT<double>
     return thinner.Finish();
 }
 
-CairoSurface RenderCells(const vzCellImage& cells, const RectT<double>& area, int width, int height) {
+CairoSurface RenderCells(const vzCellImage& cells, const std::vector<vzColour>& colours, const RectT<double>& area,
+                         int width, int height) {
     CairoSurface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
     auto* const pixels = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(image.get()));
     if (!pixels) return image;
@@ -152,7 +153,7 @@ CairoSurface RenderCells(const vzCellImage& cells, const RectT<double>& area, in
             for (int y = 0; y < height; ++y) {
                 std::uint32_t best = 0;
                 for (int j = rows[y].first; j < rows[y].end; ++j) best = std::max(best, merged[j]);
-                strip[y * kStrip + k] = best ? ToArgb(cells.colours[best & 0xFFFF]) : 0;
+                strip[y * kStrip + k] = best ? ToArgb(colours[best & 0xFFFF]) : 0;
             }
         }
         for (int y = 0; y < height; ++y)

@@ -57,6 +57,7 @@ struct vzCellImage {
     /// Indices into `colours`; cell (i, j) is at i * (yEdges.size() - 1) + j. A level without colour is not painted.
     std::vector<std::uint16_t> levels;
     std::vector<vzColour> colours;
+    bool showsValues = false;  ///< The levels stand for rising values, which monochrome shows as rising darkness.
 };
 
 /// The list of instructions.

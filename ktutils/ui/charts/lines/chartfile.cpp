@@ -144,6 +144,7 @@ std::string vzChartW::ExportText(bool wholeChart) const {
         for (const int k : columns) {
             // Data sets are numbered by their columns when they are read back.
             vzChartAxis axis = *ySets_[k - 1].axis;
+            if (oneYScale_) axis.matchScale = ScaleOf(k);
             const auto match = std::ranges::find(columns, axis.matchScale);
             if (match != columns.end()) axis.matchScale = static_cast<int>(match - columns.begin()) + 1;
             text += AxisLine(IsComplex(k) ? SetKind::kComplex : SetKind::kReal, ySets_[k - 1].title, axis);
@@ -193,6 +194,7 @@ void vzChartW::ImportFile(const char* path) {
         return vzError(("Invalid Chart file: " + fault).c_str(), GetMessageParent());
 
     Unalloc();
+    oneYScale_ = false;  // the file tells it by the matching scales
     first_ = 0;
     last_ = stored.points - 1;
     title_ = std::move(stored.title);

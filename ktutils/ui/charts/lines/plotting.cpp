@@ -3,6 +3,7 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <set>
 
 #include "common/geometry/rectangles.h"
 #include "common/numbers/ktnumeric.h"
@@ -18,6 +19,8 @@ constexpr int kLoneDotPixels = 4;
 constexpr int kMarkerShapes = 6;
 constexpr int kMostAnnotations = 100;
 constexpr float kLimitsTextSize = 10;
+constexpr std::size_t kMostCurvesInKey = 8;
+constexpr float kKeyTextShare = 0.8f;
 constexpr double kSmallestLogarithmic = 1e-50;
 
 struct Range {
@@ -189,6 +192,11 @@ private:
     void DrawYAxis(int scale);
     void DrawSpread(const DataSet& set);
     void DrawCurve(const DataSet& set);
+    bool HasVisibleScale(int k) const;
+    std::vector<int> CurvesOfKey() const;
+    std::string KeyText(int k) const;
+    RectT<int> EmptiestCorner(int width, int height) const;
+    void DrawKey();
     void DrawPhases();
     void PHPlot(const DataSet& set, const vzChartW::DrawnScale& scale);
     void WriteCentred(const char* text, int y, float size);
@@ -197,6 +205,7 @@ private:
     vzChartAxis& xAxis_;
     Values x_;
     AxisRange xRange_;
+    std::vector<int> key_ = CurvesOfKey();
 };
 
 void vzChartPlotter::Plot() {
@@ -217,6 +226,7 @@ void vzChartPlotter::Plot() {
         if (set.axis->included) DrawSpread(set);
     for (const DataSet& set : chart_.ySets_)
         if (set.axis->included) DrawCurve(set);
+    if (!key_.empty()) DrawKey();
 
     if (withPhase) {
         // The gap keeps the lowest amplitude and the highest phase from being written over each other.
@@ -296,7 +306,8 @@ void vzChartPlotter::DrawYAxis(int scale) {
 
 /// The band between the lowest and the highest value, and those two in figures.
 void vzChartPlotter::DrawSpread(const DataSet& set) {
-    const bool band = set.axis->plotStyle & vzChartAxis::kBand, limits = set.axis->plotStyle & vzChartAxis::kLimits;
+    const bool band = set.axis->plotStyle & vzChartAxis::kBand;
+    const bool limits = (set.axis->plotStyle & vzChartAxis::kLimits) && key_.empty();  // else they stand in the key
     if (!band && !limits) return;
     const Values values = set.values;
     const Range xs = RangeOf({&x_, 1}, std::identity());
@@ -337,6 +348,82 @@ void vzChartPlotter::DrawCurve(const DataSet& set) {
             pen.Lift();
     }
     pen.Finish();
+}
+
+bool vzChartPlotter::HasVisibleScale(int k) const {
+    return !(AxisOptions(chart_.YAxis(chart_.ScaleOf(k)), true, 0) & kvzAxisHidden);
+}
+
+/// None while the axes name all curves, or when a key would not tell them apart.
+std::vector<int> vzChartPlotter::CurvesOfKey() const {
+    std::vector<int> shown;
+    std::set<std::string> titles;
+    for (int k = 1; k <= chart_.YSetCount(); ++k) {
+        if (!chart_.YAxis(k).included) continue;
+        shown.push_back(k);
+        titles.insert(chart_.ySets_[k - 1].title);
+    }
+    const auto hasOwnAxis = [this](int k) { return chart_.ScaleOf(k) == k && HasVisibleScale(k); };
+    if (titles.size() < 2 || shown.size() > kMostCurvesInKey || std::ranges::all_of(shown, hasOwnAxis)) return {};
+    return shown;
+}
+
+/// A curve whose scale cannot be seen fills the height whatever its size, so its range goes with its title.
+std::string vzChartPlotter::KeyText(int k) const {
+    const DataSet& set = chart_.ySets_[k - 1];
+    if (HasVisibleScale(k) && !(set.axis->plotStyle & vzChartAxis::kLimits)) return set.title;
+    const Values values = set.values;
+    const Range range = RangeOf({&values, 1}, std::identity());
+    return range.IsEmpty() ? set.title : set.title + ktFormat("  (%g to %g)", range.min, range.max).Str();
+}
+
+RectT<int> vzChartPlotter::EmptiestCorner(int width, int height) const {
+    constexpr int kSamples = 500;
+    std::vector<PointT<int>> onCurves;
+    for (const int k : key_) {
+        const Values y = chart_.YValues(k);
+        for (int sample = 0; sample < kSamples && y.size() > 1; ++sample) {
+            const double position = (sample + 0.5) / kSamples * static_cast<double>(y.size() - 1);
+            const auto i = static_cast<std::size_t>(position);
+            const auto between = [&](Values v) { return std::lerp(v[i], v[i + 1], position - static_cast<double>(i)); };
+            onCurves.push_back(chart_.ToChartWicPt({between(x_), between(y)}, k));
+        }
+    }
+
+    const RectT<int>& pane = chart_.PlotRect();
+    const int margin = chart_.CharWidth();
+    std::vector<RectT<int>> corners;
+    for (const int top : {pane.top + margin, pane.bottom - margin - height})
+        for (const int left : {std::max(pane.right - margin - width, pane.left + margin), pane.left + margin})
+            corners.emplace_back(left, top, left + width, top + height);
+    return std::ranges::min(corners, {}, [&](const RectT<int>& corner) {
+        return std::ranges::count_if(onCurves, [&](const PointT<int>& point) { return corner.Contains(point); });
+    });
+}
+
+/// Without a ground of its own, so that it hides no data.
+void vzChartPlotter::DrawKey() {
+    chart_.SetTextStyle(chart_.Font(), 0, kKeyTextShare * chart_.TextSize(), -1);
+    chart_.TextAlign(kvzAlignLeft, kvzAlignMiddle);
+    const vzTextStyle& style = chart_.DrawingState().text;
+    const int rowHeight = chart_.ToUnit(kvzTextHeadroom * vzTextHeight(style)) + chart_.TextGap() / 2;
+    const int sampleLength = 2 * chart_.CharWidth(), indent = sampleLength + chart_.TextGap();
+
+    std::vector<std::string> texts;
+    int widest = 0;
+    for (const int k : key_) widest = std::max(widest, vzTextWidth(texts.emplace_back(KeyText(k)), style));
+    const RectT<int> box = EmptiestCorner(indent + widest, rowHeight * static_cast<int>(key_.size()));
+
+    for (int row = 0; const int k : key_) {
+        const int y = box.top + rowHeight * row + rowHeight / 2;
+        CurvePen sample(chart_, chart_.PlotRect(), chart_.YAxis(k));
+        sample.PassThrough(PointT<double>(box.left, y));
+        sample.GoTo(PointT<double>(box.left + sampleLength / 2.0, y));
+        sample.PassThrough(PointT<double>(box.left + sampleLength, y));
+        sample.Finish();
+        chart_.OutTextXY(box.left + indent, y, texts[row++].c_str());
+    }
+    chart_.SetTextStyle(chart_.Font(), 0, chart_.TextSize(), -1);
 }
 
 void vzChartPlotter::DrawPhases() {

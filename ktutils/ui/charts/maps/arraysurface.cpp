@@ -12,7 +12,7 @@ constexpr int kTopFill = kvzFirstLevelFill, kBottomFill = kvzFirstLevelFill + 1;
 constexpr int kShadeCount = 256;
 constexpr int kMostOutlinePoints = 40;
 /// Beyond this, facets are no larger than pixels, and one image of them repaints far faster.
-constexpr std::size_t kMostShadedPolygons = 100'000;
+constexpr std::size_t kMostPolygons = 100'000;
 
 /// One direction of the grid inside the box.
 struct Direction {
@@ -100,15 +100,30 @@ void DrawFacet(vzPlotraneW& widget, std::span<const vzPoint3D> outline, int fill
     widget.PolygonW(static_cast<int>(outline.size()), xy.data());
 }
 
+std::vector<vzColour> LoadedShades(const vzPlotraneW& widget) {
+    std::vector<vzColour> shades;
+    for (int shade = 0; shade < kShadeCount; ++shade)
+        shades.push_back(widget.DrawingState().Fill(kvzFirstLevelFill + shade).ink.rgb);
+    return shades;
+}
+
+/// Lines that lie closer than pixels merge into their colour; a little of the fill keeps the relief visible.
+std::vector<vzColour> ShadesOfFineMesh(const vzMeshProperties& mesh) {
+    constexpr double kMostFill = 0.6;
+    std::vector<vzColour> shades;
+    for (int shade = 0; shade < kShadeCount; ++shade)
+        shades.push_back(weightColour(mesh.meshColour, mesh.topColour, kMostFill * shade / kShadeCount));
+    return shades;
+}
+
 /// A picture of the whole widget into which tiny facets are painted.
 class ShadeImage {
 public:
-    explicit ShadeImage(const vzPlotraneW& widget)
+    ShadeImage(const vzPlotraneW& widget, std::vector<vzColour> shades)
         : width_(widget.UnitWidth() / kCellSize), height_(widget.UnitHeight() / kCellSize) {
         for (int i = 0; i <= width_; ++i) image_.xEdges.push_back(1.0f * i * kCellSize);
         for (int j = 0; j <= height_; ++j) image_.yEdges.push_back(1.0f * j * kCellSize);
-        for (int shade = 0; shade < kShadeCount; ++shade)
-            image_.colours.push_back(widget.DrawingState().Fill(kvzFirstLevelFill + shade).ink.rgb);
+        image_.colours = std::move(shades);
         image_.levels.assign(static_cast<std::size_t>(width_) * height_, kShadeCount);
     }
 
@@ -172,18 +187,16 @@ void vzArrayW::DoMeshOrGouraud() {
     if (2 * (skipX + skipY) + 1 > kMostOutlinePoints) return ReportError("mesh square too large");
 
     const Facets facets(*this, skipX, skipY);
-    if (cfg_->type3d != kvzGouraudView) {
+    const bool isMesh = cfg_->type3d != kvzGouraudView;
+    if (facets.Count() <= kMostPolygons) {
         facets.ForEach([&](auto outline, const vzPoint3D& normal) {
-            DrawFacet(*this, outline, normal[kvzZ] > 0 ? kBottomFill : kTopFill);
+            const int side = normal[kvzZ] > 0 ? kBottomFill : kTopFill;
+            DrawFacet(*this, outline, isMesh ? side : kvzFirstLevelFill + ShadeOf(normal, cfg_->gorProp));
         });
-    } else if (facets.Count() <= kMostShadedPolygons) {
-        facets.ForEach([&](auto outline, const vzPoint3D& normal) {
-            DrawFacet(*this, outline, kvzFirstLevelFill + ShadeOf(normal, cfg_->gorProp));
-        });
-    } else {
-        ShadeImage image(*this);
-        facets.ForEach(
-            [&](auto outline, const vzPoint3D& normal) { image.Paint(outline, ShadeOf(normal, cfg_->gorProp)); });
-        FillCells(image.Take());
+        return;
     }
+    ShadeImage image(*this, isMesh ? ShadesOfFineMesh(cfg_->meshProp) : LoadedShades(*this));
+    facets.ForEach(
+        [&](auto outline, const vzPoint3D& normal) { image.Paint(outline, ShadeOf(normal, cfg_->gorProp)); });
+    FillCells(image.Take());
 }

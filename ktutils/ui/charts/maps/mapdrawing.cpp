@@ -169,6 +169,7 @@ void vzPlotraneW::ColourMap(float** z, float* x, float* y, int i0, int i1, int j
     SetMapscheme(mapScheme_, negativeMapScheme_);
 
     vzCellImage cells;
+    cells.showsValues = true;
     cells.xEdges = NodeScale(*this, kvzX, x, i0, array.nx).CellEdges(nodeCells);
     cells.yEdges = NodeScale(*this, kvzY, y, j0, array.ny).CellEdges(nodeCells);
     cells.levels = CellLevels(array, nodeCells, vzFindColourRange(array, axes_[kvzZ]), levels, withNegativeScheme);

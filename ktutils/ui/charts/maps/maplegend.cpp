@@ -25,7 +25,7 @@ void RestoreTextStyle(vzPlotraneW& widget) {
 }
 
 void PaintBar(vzPlotraneW& widget, const RectT<int>& bar, std::vector<vzColour> colours) {
-    vzCellImage cells{{1.0f * bar.left, 1.0f * bar.right}, {1.0f * bar.bottom}, {}, std::move(colours)};
+    vzCellImage cells{{1.0f * bar.left, 1.0f * bar.right}, {1.0f * bar.bottom}, {}, std::move(colours), true};
     for (std::uint16_t level = 0; level < cells.colours.size(); ++level) {
         cells.levels.push_back(level);
         cells.yEdges.push_back(bar.bottom - bar.Height() * (level + 1.0f) / cells.colours.size());

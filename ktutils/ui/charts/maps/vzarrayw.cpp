@@ -198,7 +198,7 @@ void vzArrayW::DoContour() {
 void vzArrayW::DoColourMap() {
     SetMapscheme(cfg_->colMapProp.fillSchemeIdx, -1);
     ColourMap(z_.Rows(), x_.values.data(), y_.values.data(), 0, x_.Count() - 1, 0, y_.Count() - 1,
-              cfg_->colMapProp.nlevels, false);
+              cfg_->colMapProp.nlevels, /*nodeCells=*/true);
 }
 
 // Commands
