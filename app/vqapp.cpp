@@ -10,6 +10,8 @@
 #include "app/registrations.h"
 #include "app/settings.h"
 #include "app/standarderror.h"
+#include "circuit/blocks/vqbbbitmaps.h"
+#include "circuit/blocks/vqbbdatabase.h"
 #include "common/commands/ktcommand.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "common/network/ktserver.h"
@@ -70,6 +72,8 @@ bool VqApp::OnInit() {
         getMainFrame()->Show();
     }
     ShowKeptError();
+    VqBBPicture::SetLoader(VqLoadBBBitmap);
+    VqBBDatabase::LoadLibraries();
     // Last, so that no remote line runs in a half-started program.
     OpenRemoteConnection(commandLine->port);
     return true;
@@ -206,6 +210,11 @@ int VqApp::OnExit() {
     vzCloseDown();
     cacheFolder_.Remove();
     return ktApp::OnExit();
+}
+
+void VqApp::CleanUp() {
+    ktApp::CleanUp();
+    VqBBDatabase::RemoveLibraries();  // after the circuits, which point into them
 }
 
 void VqApp::OnPublish() {

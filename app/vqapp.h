@@ -32,6 +32,7 @@ public:
 
     bool OnInit() override;
     int OnExit() override;
+    void CleanUp() override;
 
     wxMenuBar* CreateMenuBar() override;
     wxWindow* CreateMainWindow(wxFrame* frame) override;

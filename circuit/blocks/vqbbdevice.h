@@ -27,10 +27,21 @@ public:
 
     /// That of the block's variables, or of the reference's.
     ktNameSpace* GetNameSpace() override;
+    void SetLam0(double wavelength) override;
+    KTString GetChildPath(const ktAppObject& child) const override;
+    bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
+    void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
+
+    int GetVersionMinor() const override { return 0; }
+    bool AcceptsVersion(int major, int minor) const override { return major == 1 && (minor == 0 || minor == 1); }
+    bool WriteContent(FBuff& out) override;
+    bool ReadContent(TextBlock& in) override;
 
 protected:
     void OnPublish() override;
 
 private:
+    bool ReadLabels(TextBlock& in);
+
     VqBBRef* reference_;
 };

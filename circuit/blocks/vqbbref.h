@@ -34,18 +34,32 @@ public:
     VqSection* GetSingleSection() const;
     VqBBRefVariables& GetVariables() { return variables_; }
 
+    int GetNumModes() const override { return 0; }
+    int GetModePol() const override { return kTEModes; }
+    /// The labels of the block decide how many there are.
+    void RefreshPorts() override;
+
     void SetParent(KTObject* parent) override;
+    void OnPaste(ktDevice& circuit) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
 
     int GetVersionMinor() const override { return 1; }
-    bool AcceptsVersion(int major, int minor) const override { return major == 1 && (minor == 0 || minor == 1); }
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
 
 protected:
     void OnPublish() override;
+    KTString GetNamePrefix() const override;
+    double GetDefaultSymbolLength() const override;
+    double GetDefaultSymbolWidth() const override;
 
 private:
+    void CopyCircuit(const VqBBDevice& source, VqDevice& holder, ktCopyMap& map);
+    void MergeGainModels(const VqDevice& circuit) const;
+    void AimPorts();
+    void AimContacts();
+    VqBB* ReadBlockName(TextBlock& in);
+
     VqBB* block_ = nullptr;
     VqBBRefVariables variables_;
     std::unique_ptr<VqBBDevice> device_;

@@ -6,10 +6,9 @@
 #include "editor/objects/ktappobject.h"
 
 class VqContactBase;
-class VqDevice;
 class VqDeviceLabelsList;
-class VqElement;
 class VqPort;
+class VqTerminal;
 
 /// Marks a port or a contact of a circuit as a terminal, which a reference to the circuit shows as its own.
 class VqDeviceLabel : public KTObject {
@@ -39,10 +38,10 @@ protected:
 private:
     friend class VqDeviceLabelsList;
 
-    VqDeviceLabel(VqDeviceLabelsList& list, ktAppObject& terminal, KTString text, Side side);
+    VqDeviceLabel(VqDeviceLabelsList& list, VqTerminal& terminal, KTString text, Side side);
 
     VqDeviceLabelsList& list_;
-    ktAppObject* terminal_;
+    VqTerminal* terminal_;
     const ktEventSource* terminalEvents_;  ///< by which the terminal is known while it is being deleted
     KTString text_;
     int side_;
@@ -65,11 +64,11 @@ public:
     /// Its position, from 1, among the labels of its type, its side or both; -1 when it is not in the list.
     int GetLabelRank(const VqDeviceLabel& label, bool matchType, bool matchSide) const;
     /// Null when the port or contact has none.
-    VqDeviceLabel* FindLabel(const ktAppObject& terminal) const;
+    VqDeviceLabel* FindLabel(const VqTerminal& terminal) const;
 
-    /// The terminal is a port or a contact; the label that it had is removed.
-    void AddLabel(ktAppObject& terminal, const KTString& text, Side side);
-    void RemoveLabel(const ktAppObject& terminal);
+    /// The label that the terminal had is removed.
+    void AddLabel(VqTerminal& terminal, const KTString& text, Side side);
+    void RemoveLabel(const VqTerminal& terminal);
 
     /// The copy marks the terminals at the same places of its own circuit, which must have its objects already.
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
@@ -93,7 +92,7 @@ private:
 
     Place PlaceOf(const VqDeviceLabel& label) const;
     /// Null when there is none.
-    ktAppObject* TerminalAt(const Place& place) const;
+    VqTerminal* TerminalAt(const Place& place) const;
     void RemoveAll();
     void Toggle(const Place& place);
     bool ReadLabel(const KTString& line);

@@ -1,0 +1,220 @@
+#include "circuit/blocks/vqbbref.h"
+
+#include <algorithm>
+
+#include "circuit/blocks/versionedname.h"
+#include "circuit/blocks/vqbb.h"
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/blocks/vqbblibproject.h"
+#include "circuit/blocks/vqbblibrarylist.h"
+#include "circuit/blocks/vqdevicelabels.h"
+#include "circuit/document/vqdevicenode.h"
+#include "circuit/elements/vqcontact.h"
+#include "circuit/elements/vqport.h"
+#include "circuit/passives/vqfirsection.h"
+#include "editor/objects/ktcopymap.h"
+#include "wx/tdtw/gain/lorentzmodeldbase.h"
+
+KT_IMPLEMENT_CLASS(VqBBRef, VqElement)
+
+namespace {
+
+template <class Kind>
+bool AreAll(const auto& terminals) {
+    return std::ranges::all_of(terminals, [](const auto& each) { return dynamic_cast<const Kind*>(each.get()); });
+}
+
+/// The first format named a library and a block without their versions, and the circuit did not list the library.
+bool ReadOldNames(TextBlock& in, VqBBLibraryList& libraries, VqVersionedName& library, VqVersionedName& block) {
+    library.version = block.version = VqBBLibraryList::kAnyVersion;
+    KTString line = in.gets();
+    if (!ktRecordField::Take(library.name, line))
+        return ktRefuseLine("Invalid BB library project file name in line:\n %s", in.getLastLine());
+    line = in.gets();
+    block.name = Trimmed(line.View().substr(0, line.View().find("//")));
+    return libraries.AddLibrary(library.name) || RefuseMissingLibrary(library.name);
+}
+
+bool ReadNames(TextBlock& in, VqVersionedName& library, VqVersionedName& block) {
+    return ReadLibraryName(in, library) && (kBlockNameLine.Read(in, block) ||
+                                            ktRefuseLine("Invalid BB name or version in line:\n %s", in.getLastLine()));
+}
+
+}  // namespace
+
+VqBBRef::VqBBRef() : VqElement(1, 1) {
+    AdoptMember(variables_, MemberPath::kOwn);
+}
+
+VqBBRef::~VqBBRef() = default;
+
+void VqBBRef::SetParent(KTObject* parent) {
+    VqElement::SetParent(parent);
+    if (ktNameSpace* outer = GetNameSpace()) variables_.SetOuterNameSpace(*outer);
+    if (device_) device_->SetParent(parent);
+}
+
+// What it takes from its block
+
+KTString VqBBRef::GetLibraryFileName() const {
+    return GetProjectFileNameOnly(block_);
+}
+
+KTString VqBBRef::GetNamePrefix() const {
+    KTString prefix = block_ ? block_->getName() : "";
+    prefix.GSub(' ', "_");
+    return prefix;
+}
+
+double VqBBRef::GetDefaultSymbolLength() const {
+    return std::max(VqBB::kMinSymbolSize, block_ ? block_->GetSymbolSizeZ() : 0);
+}
+
+double VqBBRef::GetDefaultSymbolWidth() const {
+    return std::max(VqBB::kMinSymbolSize, block_ ? block_->GetSymbolSizeX() : 0);
+}
+
+VqSection* VqBBRef::GetSingleSection() const {
+    if (!device_) return nullptr;
+    std::vector<VqSection*> sections = device_->GetAll<VqSection>();
+    std::erase_if(sections, [](const VqSection* each) { return dynamic_cast<const VqFIRSection*>(each); });
+    return sections.size() == 1 ? sections.front() : nullptr;
+}
+
+// Binding
+
+bool VqBBRef::BindToBlock(VqDevice& circuit, VqBB* block) {
+    if (!block) block = block_;
+    if (!block) return false;
+    if (dynamic_cast<const VqBBDevice*>(&circuit)) {
+        error.set("%s", VqBBDevice::kNoNestedBlocks);
+        return false;
+    }
+    if (!block->GetDevice()) {
+        error.set("Building block \"%s\" has no circuit.\n", block->getName().Chars());
+        return false;
+    }
+
+    const ktChange change(*this);
+    if (GetParent() != &circuit) SetParent(&circuit);
+    if (std::exchange(block_, block) != block) variables_.BuildFrom(block->GetVariables());
+    ktCopyMap map;
+    CopyCircuit(*block->GetDevice(), circuit, map);
+    if (circuit.IsNodeDevice()) MergeGainModels(circuit);
+    return true;
+}
+
+void VqBBRef::CopyCircuit(const VqBBDevice& source, VqDevice& holder, ktCopyMap& map) {
+    device_ = std::make_unique<VqBBDevice>(this);
+    device_->SetParent(&holder);
+    map.Add(source, *device_);
+    device_->CopyFrom(source, map);
+    device_->RemoveSourcesDrivesMonitors();
+    for (const int id : {KTEVT_WILL_CHANGE, KTEVT_CHANGED}) GetEventNode().ListenTo(device_->GetEventNode(), id);
+
+    AimPorts();
+    AimContacts();
+    UpdateGeometry();
+}
+
+void VqBBRef::MergeGainModels(const VqDevice& circuit) const {
+    if (const VqDeviceNode* node = circuit.GetCircuitNode())
+        node->GetLorentzModelDBase().MergeFrom(*block_->GetDevice()->GetLorentzModelDBase());
+}
+
+/// Ports that fit are kept, with what sits on them.
+void VqBBRef::AimPorts() {
+    const VqDeviceLabelsList& all = device_->GetLabelsList();
+    std::vector<VqDeviceLabel*> labels = all.GetLabels(VqDeviceLabel::kPort, VqDeviceLabel::kLeft);
+    const std::vector<VqDeviceLabel*> right = all.GetLabels(VqDeviceLabel::kPort, VqDeviceLabel::kRight);
+    const VqPortCounts counts{static_cast<int>(labels.size()), static_cast<int>(right.size())};
+    labels.insert(labels.end(), right.begin(), right.end());
+
+    if (GetPortCounts() != counts || !AreAll<VqPortRef>(GetPorts())) {
+        ClearPorts();
+        for (const VqDeviceLabel* label : labels)
+            AppendPort(std::make_unique<VqPortRef>(label->GetSide() == VqDeviceLabel::kLeft));
+    }
+    for (int i = 1; const VqDeviceLabel* label : labels)
+        static_cast<VqPortRef*>(GetPort(i++))->SetTargetPort(label->GetPort());
+}
+
+void VqBBRef::AimContacts() {
+    const std::vector<VqDeviceLabel*> labels = device_->GetLabelsList().GetLabels(VqDeviceLabel::kContact);
+    if (GetContacts().size() != labels.size() || !AreAll<VqContactRef>(GetContacts())) {
+        ClearContacts();
+        for (std::size_t i = 0; i < labels.size(); ++i) AppendContact(std::make_unique<VqContactRef>());
+    }
+    for (int i = 1; const VqDeviceLabel* label : labels)
+        static_cast<VqContactRef*>(GetContact(i++))->SetTargetContact(label->GetContact());
+}
+
+void VqBBRef::RefreshPorts() {
+    if (!device_) return VqElement::RefreshPorts();
+    const ktChange change(*this);
+    ClearPorts();
+    AimPorts();
+    UpdateGeometry();
+}
+
+// Copies
+
+void VqBBRef::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
+    const auto& other = static_cast<const VqBBRef&>(source);
+    device_.reset();  // its expressions use the variables that are about to be replaced
+    block_ = other.block_;
+    VqElement::CopyFrom(source, map);
+    if (other.device_ && GetCircuit() && !map.IsForClipboard()) CopyCircuit(*other.device_, *GetCircuit(), map);
+}
+
+void VqBBRef::OnPaste(ktDevice& circuit) {
+    BindToBlock(static_cast<VqDevice&>(circuit));
+    VqElement::OnPaste(circuit);
+}
+
+// The record
+
+bool VqBBRef::WriteContent(FBuff& out) {
+    const auto* library = block_ ? dynamic_cast<const VqBBLibProject*>(block_->getParent()) : nullptr;
+    return library && VqElement::WriteContent(out) &&
+           kLibraryNameLine.Write(out, VqVersionedName{GetLibraryFileName(), library->GetVersion()}) &&
+           kBlockNameLine.Write(out, VqVersionedName{block_->getName(), block_->GetVersion()}) &&
+           variables_.WriteBlock(out);
+}
+
+bool VqBBRef::ReadContent(TextBlock& in) {
+    if (!GetCircuit() || !VqElement::ReadContent(in)) return false;
+    VqBB* block = ReadBlockName(in);
+    if (!block || !BindToBlock(*GetCircuit(), block) || error) return false;
+    MergeGainModels(*GetCircuit());  // which is not its node's document yet
+
+    TextBlock values;
+    if (!values.LoadBlock(in))
+        return ktRefuseLine("Failed to load  \"%s\" VqBBRefvariables text block!", block->getName().Chars());
+    return variables_.ReadBlock(values);
+}
+
+VqBB* VqBBRef::ReadBlockName(TextBlock& in) {
+    if (dynamic_cast<const VqBBDevice*>(GetCircuit())) {
+        SyntaxErr("%s\n", VqBBDevice::kNoNestedBlocks);
+        return nullptr;
+    }
+    VqBBLibraryList& libraries = GetCircuit()->GetBBLibraryList();
+    VqVersionedName library, block;
+    if (!(in.IsBeforeVersion(1, 1) ? ReadOldNames(in, libraries, library, block) : ReadNames(in, library, block)))
+        return nullptr;
+
+    VqBB* found = libraries.FindBB(library.name, library.version, block.name, block.version);
+    if (!found)
+        SyntaxErr(
+            "Could not find referee building block \"%s\" from BB Library project \"%s\".\n"
+            "Check that all required *.bbl libraries have been loaded.\n",
+            block.name.Chars(), library.name.Chars());
+    return found;
+}
+
+void VqBBRef::OnPublish() {
+    VqElement::OnPublish();
+    if (device_) PublishVar("bbrefdevice", *device_, "building block reference device", kReadOnly);
+    PublishVar("bbrefvariables", variables_, "building block reference variables");
+}

@@ -1,0 +1,150 @@
+#include "circuit/blocks/vqbbrefvariables.h"
+
+#include <algorithm>
+
+#include "circuit/blocks/vqbbvariables.h"
+#include "common/records/recordline.h"
+
+KT_IMPLEMENT_CLASS(VqBBRefVariables, ktAppObject)
+
+namespace {
+
+void ForEach(auto& editables, auto visit) {
+    for (auto& editable : editables) std::visit(visit, editable);
+}
+
+/// In lower case, unless two variables would then share one.
+KTString ScriptNameOf(const VqBBVariableBase& variable, const VqBBVariables& definitions) {
+    const bool isAmbiguous = std::ranges::any_of(definitions.GetAll(), [&](const auto& other) {
+        return other.get() != &variable && other->IsEditable() &&
+               EqualsIgnoringCase(other->GetName(), variable.GetName());
+    });
+    return isAmbiguous ? variable.GetName() : Downcase(variable.GetName());
+}
+
+KTString WithoutComment(const KTString& line) {
+    return Trimmed(line.View().substr(0, line.View().find("//")));
+}
+
+/// False, and no change, unless the text is one number or one quoted expression.
+template <class T>
+bool ReadValue(ktParameter<T>& value, KTString text, ktNameSpace& scope) {
+    ktParameter<T> read;
+    if (!read.Read(&scope, text) || !Trimmed(text).empty()) return false;
+    value = std::move(read);
+    return true;
+}
+
+}  // namespace
+
+std::unique_ptr<ktNamedVariable> VqBBRefVariables::NewVariable(const KTString& name, const KTString& text) {
+    auto variable = std::make_unique<ktNamedVariable>(&scope_, ktNamedVariable::kNotProperty);
+    variable->SetName(name);
+    variable->SetValueOrExpression(text);
+    return variable;
+}
+
+template <class T>
+bool VqBBRefVariables::TryAddEditable(const VqBBVariableBase& definition, const KTString& scriptName) {
+    const auto* typed = dynamic_cast<const VqBBVariable<T>*>(&definition);
+    if (!typed) return false;
+    ktParameter<T> value;
+    value.SetValueOrExpression(&scope_, definition.GetDefaultValue());
+    auto variable = NewVariable(definition.GetName(), value.GetExactText());
+    editables_.emplace_back(VqBBRefVariable<T>{typed, scriptName, std::move(value), std::move(variable)});
+    return true;
+}
+
+void VqBBRefVariables::BuildFrom(const VqBBVariables& definitions) {
+    editables_.clear();
+    fixed_.clear();
+    for (const auto& definition : definitions.GetAll()) {
+        if (definition->GetName().Empty()) continue;  // no expression could use it
+        if (!definition->IsEditable()) {
+            fixed_.push_back(NewVariable(definition->GetName(), definition->GetDefaultValue()));
+            continue;
+        }
+        const KTString name = ScriptNameOf(*definition, definitions);
+        if (!TryAddEditable<int>(*definition, name) && !TryAddEditable<double>(*definition, name))
+            TryAddEditable<std::complex<double>>(*definition, name);
+    }
+}
+
+VqBBRefVariables::Editable* VqBBRefVariables::Find(const KTString& name) {
+    for (Editable& editable : editables_)
+        if (std::visit([&](const auto& each) { return each.GetName() == name; }, editable)) return &editable;
+    return nullptr;
+}
+
+void VqBBRefVariables::ApplyValues() {
+    ForEach(editables_, [](auto& each) { each.variable->SetValueOrExpression(each.value.GetExactText()); });
+}
+
+void VqBBRefVariables::FinishChange() {
+    ApplyValues();  // first, so that the listeners find the inner circuit up to date
+    ktAppObject::FinishChange();
+}
+
+bool VqBBRefVariables::CheckRanges(KTString& message) {
+    ForEach(editables_, [&](const auto& each) {
+        if (!each.bbVariable->IsInRange(each.value.GetValue(), scope_))
+            message += each.GetName() + " is out of range\n";
+    });
+    return message.Empty();
+}
+
+void VqBBRefVariables::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
+    ktAppObject::CopyFrom(source, map);
+    const auto& other = static_cast<const VqBBRefVariables&>(source);
+    // A copy that outlives its project can keep only the values of the expressions.
+    ktNameSpace* scope = other.scope_.getParent() && !scope_.getParent() ? nullptr : &scope_;
+
+    editables_.clear();
+    fixed_.clear();
+    ForEach(other.editables_, [&]<class T>(const VqBBRefVariable<T>& each) {
+        ktParameter<T> value(scope, each.value);
+        auto variable = NewVariable(each.GetName(), value.GetExactText());
+        editables_.emplace_back(
+            VqBBRefVariable<T>{each.bbVariable, each.scriptName, std::move(value), std::move(variable)});
+    });
+    for (const auto& each : other.fixed_) fixed_.push_back(NewVariable(each->GetName(), each->GetExpression()));
+    SetLam0(other.scope_.GetLam0());
+}
+
+bool VqBBRefVariables::WriteContent(FBuff& out) {
+    ForEach(editables_,
+            [&](const auto& each) { out.Append(each.GetName() + " = " + each.value.Write() + " // name value\n"); });
+    return true;
+}
+
+bool VqBBRefVariables::ReadContent(TextBlock& in) {
+    const auto refuse = [&] {
+        return ktRefuseLine("Invalid BB variable value in line:\n   %s   required format: name = value\n",
+                            in.getLastLine());
+    };
+    while (!in.EOB()) {
+        const KTString line = in.gets();
+        if (!WithoutComment(line).Contains('=')) return refuse();
+
+        const KTString name = Trimmed(line.Before('='));
+        const KTString text = WithoutComment(line.After('='));
+        if (Editable* editable = Find(name)) {
+            if (!std::visit([&](auto& each) { return ReadValue(each.value, text, scope_); }, *editable))
+                return refuse();
+        } else {
+            const auto* reference = dynamic_cast<const ktAppObject*>(GetParent());
+            SyntaxErr("Tried to read obsolete BB variable \"%s\" for \"%s\".\n", name.Chars(),
+                      reference ? reference->GetName().Chars() : "");
+        }
+    }
+    ApplyValues();
+    return true;
+}
+
+void VqBBRefVariables::OnPublish() {
+    ktAppObject::OnPublish();
+    ForEach(editables_, [this](auto& each) {
+        if (IsAskedFor(each.scriptName))
+            PublishVar(each.scriptName, each.value, Downcase(each.bbVariable->GetDescription()));
+    });
+}
