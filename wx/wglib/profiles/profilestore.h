@@ -21,6 +21,8 @@ public:
     bool AddImaginaryParts();
     bool CopyFrom(ProfileStore& source);
 
+    static void ReportNoMemory();
+
     void Free();
     bool IsEmpty() const { return rows_ == 0; }
     bool IsComplex() const { return complex_; }
@@ -50,6 +52,7 @@ private:
     void CheckCacheSize();
     bool SendToCache();
     bool LoadFromCache();
+    bool ReadCacheFile();
     void DeleteCacheFile();
 
     std::vector<float> re_;

@@ -34,6 +34,8 @@ public:
         if (!im[component].empty()) return {re[component][j], im[component][j]};
         return imaginary_[component] ? std::complex<double>(0, re[component][j]) : re[component][j];
     }
+    /// Whether `re` tells all about the component.
+    bool IsReal(FieldComponent component) const { return im[component].empty() && !imaginary_[component]; }
     /// Re(Ex Hy* - Ey Hx*)
     double PowerDensity(int j) const {
         return (At(kEx, j) * std::conj(At(kHy, j)) - At(kEy, j) * std::conj(At(kHx, j))).real();
@@ -62,6 +64,16 @@ enum ProfileCode : int {
     kProfilePhase = 512,  ///< in degrees
     kProfileRealPart = 1024,
     kProfileImaginaryPart = 1536,
+};
+
+/// One quantity of a profile, as scripts get it.
+class VMPFieldArray : public KTObject {
+    KT_DECLARE_CLASS(VMPFieldArray)
+public:
+    Array2d<std::complex<double>> values;
+
+protected:
+    void OnPublish() override;
 };
 
 /// The vector field of one mode, sampled on a grid. Modes share their profiles (see profilepool.h): change only one
@@ -117,9 +129,10 @@ protected:
 
 private:
     int RowOf(int quantity, int i) const { return quantity * (grid_.nx + 1) + i; }
-    void Sample(wgRCalcEngine& engine, int flags);
-    bool CanShow(int quantity, const char* operation) const;
-    std::unique_ptr<KTObject> GetFieldArray(int number) const;
+    void Sample(wgRCalcEngine& engine);
+    template <class Value, class Convert>
+    void FillArray(Array2d<Value>& out, int quantity, const char* unknownQuantity, Convert convert) const;
+    std::unique_ptr<VMPFieldArray> GetFieldArray(int number) const;
 
     wgGrid grid_;
     double lambda_ = 0;

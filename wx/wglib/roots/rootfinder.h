@@ -20,5 +20,8 @@ wgEval& wgHomeOnRoot(wgEval& result, double a, double b, double c, wgRCalcEngine
 /// True when x has converged.
 bool wgRefineSingularValue(wgRCalcEngine& engine, double& x, const wgSVDstateR& state, int l, int maxIterations);
 
+/// The engine's present solution as a mode of the eigenvalue x, with or without its null vector.
+wgEval& wgModeAt(wgEval& result, double x, wgRCalcEngine& engine, bool hasNullVector);
+
 /// Scales to unit Euclidean length, with the first element positive. A vector of zeros stays.
 void wgNormaliseVector(Vector<double>& vector);

@@ -15,6 +15,10 @@ struct wgSwgModeR {
         LayerField field;
     };
 
+    wgSwgModeR() = default;
+    /// With the slab's layers and no field yet.
+    wgSwgModeR(const SlabStack& slab, SlabPolarisation polarisation, double betaSquared);
+
     /// The field and its derivative at the height x above the bottom of the slab; beyond the slab, at its nearer end.
     void evalSWGField(double x, double& value, double& derivative) const;
     /// On an interface the lower layer; beyond the slab the nearest one.
@@ -23,9 +27,9 @@ struct wgSwgModeR {
 
     /// The integral over a layer of the field squared, for TM divided by eps2.
     double PowerIn(const Layer& layer) const;
-    /// Scales the sum of these to 1. False, with the reason in `error`, when it is not positive.
+    double GetPower() const;
+    /// Scales the power to 1. False, with the reason in `error`, when it is not positive.
     bool Normalise();
-    void Scale(double factor);
 
     SlabPolarisation polarisation = SlabPolarisation::kTE;
     double betaSquared = 0;     ///< 1/um^2

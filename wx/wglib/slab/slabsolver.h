@@ -9,6 +9,8 @@
 
 /// As a bound on beta squared, with either sign: none.
 inline constexpr double kNoSlabLimit = 1e50;
+/// A search that would have to pass more is refused.
+inline constexpr int kMostSlabModes = 1'000'000;
 
 /// The first nModes modes (below 1: all) whose beta squared, in 1/um^2, lies between the bounds, the highest first.
 /// Cores that are ten decay lengths or more apart get modes of their own. Failures are in `error`.

@@ -6,12 +6,16 @@
 #include <vector>
 
 class wgBCpars;
+class wgLayer;
 class wgSlabWG;
 
 enum class SlabPolarisation { kTE = 1, kTM = 2 };
 
 /// Real permittivities; 1 is the component along the layers, 2 that across them.
 struct SlabLayer {
+    /// At the wavelength that the layer was set to last.
+    static SlabLayer From(const wgLayer& layer, double thickness);
+
     double thickness = 0;  ///< um
     double eps1 = 1;
     double eps2 = 1;
@@ -30,12 +34,20 @@ struct SlabLayer {
     bool operator==(const SlabLayer&) const = default;
 };
 
+struct FieldAndFlux {
+    double field;
+    double flux;
+};
+
 struct SlabWall {
     /// The codes of wgBCpars.
     enum class Type { kMetal = 1, kMagnetic = 2, kPeriodic = 3, kTransparent = 4, kImpedance = 5 };
 
     /// A condition that is not set counts as metal.
     static SlabWall From(const wgBCpars& condition);
+
+    /// The ratio of field to flux, counted into the slab, that the wall enforces. Not for a periodic or transparent one.
+    FieldAndFlux GetStart(SlabPolarisation polarisation, double k0) const;
 
     Type type = Type::kMetal;
     double impedance = 0;  ///< from -1 to 1; 0 acts as metal and 1 as a magnetic wall
@@ -48,6 +60,8 @@ struct SlabStack {
     static SlabStack From(const wgSlabWG& slab);
 
     double GetThickness() const;
+    /// No thickness is negative or infinite, and one at least is positive.
+    bool HasValidSizes() const;
     bool IsPeriodic() const {
         return bottom.type == SlabWall::Type::kPeriodic || top.type == SlabWall::Type::kPeriodic;
     }

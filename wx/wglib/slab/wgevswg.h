@@ -10,8 +10,8 @@ struct wgEvswg {
     static constexpr double kUnused = 1e50;
 
     std::complex<double> betaSquared;  ///< 1/um^2
-    /// Where no layer's end values tell its slope (each is a whole number of half waves thick, as in a uniform periodic
-    /// slab): the flux at the lowest interface of the region, which says how much sine is mixed with the cosine.
+    /// The flux at the lowest interface of the region. The end values of a layer that is a whole number of half waves
+    /// thick do not tell how much sine is mixed with the cosine in it; this does.
     std::complex<double> mixing = kUnused;
     /// The layers, from 1 at the bottom, outside which the field is 0. Both 0: the whole slab.
     int firstLayer = 0;

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdio>
+#include <vector>
+
+#include "wx/wglib/effidx/effidxparms.h"
+#include "wx/wglib/slab/slabmode.h"
+
+class RWGuide;
+
+/// The slices of a rectangular guide with their vertical modes. Equal slices are solved once. Slices count from 0,
+/// orders from 1; failures are in `error`.
+class SliceModes {
+public:
+    SliceModes() = default;
+    /// The guide is at its wavelength. No mode is solved yet.
+    SliceModes(const RWGuide& guide, const EffIdxWalls& walls, int dimension);
+
+    int GetOrders() const { return orders_; }
+    /// Makes sure of so many orders in both polarisations; when it has to solve, it takes twice those it had at least.
+    void Provide(int orders);
+
+    double BetaSquared(int slice, EffIdxFamily family, int order) const;
+    /// Of all slices; no mode of the guide with this vertical order lies above it.
+    double HighestBetaSquared(EffIdxFamily family, int order) const;
+    wgSwgModeR VerticalField(int slice, EffIdxFamily family, int order) const;
+    /// One layer for each slice, with the effective permittivity of its vertical mode.
+    SlabStack BuildLateralSlab(EffIdxFamily family, int order, const EffIdxWalls& walls) const;
+
+    /// For each slice its TE modes, then its TM modes.
+    void Write(FILE* file) const;
+    bool Read(FILE* file, int orders);
+
+private:
+    struct Stack {
+        std::vector<wgEvswg>& Modes(EffIdxFamily family) { return family == EffIdxFamily::kQuasiTE ? te : tm; }
+        const wgEvswg& Mode(EffIdxFamily family, int order) const {
+            return (family == EffIdxFamily::kQuasiTE ? te : tm)[order - 1];
+        }
+
+        SlabStack slab;
+        std::vector<wgEvswg> te;
+        std::vector<wgEvswg> tm;
+    };
+    struct Slice {
+        double width;
+        std::size_t stack;
+    };
+
+    void Solve(Stack& stack, int orders) const;
+
+    std::vector<Stack> stacks_;
+    std::vector<Slice> slices_;
+    int dimension_ = kEffIdx3D;
+    int orders_ = 0;
+};

@@ -1,0 +1,82 @@
+#include "wx/wglib/fibre/stepindexfibre.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "common/numbers/constants.h"
+#include "ktnr/special/ktbessel.h"
+#include "wx/wglib/roots/zbrent.h"
+
+namespace {
+
+/// Just beyond the first zero of J0. The fundamental mode is the only one below it.
+constexpr double kLargestU = 2.404826;
+
+/// K0 and K1 times exp(x), which do not underflow.
+struct ScaledK {
+    explicit ScaledK(double x) {
+        double i, iSlope, iExponent, kExponent;
+        besselIK(i, k0, iSlope, k1, iExponent, kExponent, x, 0.0, true);
+        const double scale = std::exp(kExponent + x);
+        k0 *= scale;
+        k1 *= -scale;
+    }
+
+    double k0 = 0;
+    double k1 = 0;
+};
+
+/// w K1(w)/K0(w)
+double CladdingTerm(double wSquared) {
+    if (wSquared <= 0) return 0;
+    const double w = std::sqrt(wSquared);
+    const ScaledK k(w);
+    return w * k.k1 / k.k0;
+}
+
+}  // namespace
+
+double StepIndexFibre::Mismatch(double betaSquared) const {
+    const double u = std::sqrt(USquared(betaSquared));
+    return u * j1(u) / j0(u) - CladdingTerm(WSquared(betaSquared));
+}
+
+std::optional<double> StepIndexFibre::FindFundamental() const {
+    const double vSquared = USquared(LowestBetaSquared());
+    if (!(vSquared > 0 && std::isfinite(vSquared))) return std::nullopt;
+
+    // The mismatch times J0, which has no pole: in a thick fibre that lies very close to the root.
+    const auto f = [&](double u) { return u * j1(u) - j0(u) * CladdingTerm(vSquared - u * u); };
+    const double largest = std::min(std::sqrt(vSquared), kLargestU);
+    if (!(f(largest) > 0)) return std::nullopt;
+    const std::optional<double> u = zbrent(f, {0, f(0)}, {largest, f(largest)}, 0);
+    if (!u) return std::nullopt;
+
+    const double betaSquared = HighestBetaSquared() - *u * *u / (radius * radius);
+    const double resolution = 100 * std::numeric_limits<double>::epsilon() * betaSquared;
+    return IsGuided(betaSquared) && IsGuided(betaSquared - resolution) ? std::optional(betaSquared) : std::nullopt;
+}
+
+RoundModeField::RoundModeField(const StepIndexFibre& fibre, double betaSquared)
+    : radius_(fibre.radius),
+      u_(std::sqrt(fibre.USquared(betaSquared))),
+      w_(std::sqrt(fibre.WSquared(betaSquared))),
+      toLongitudinal_(1 / (fibre.k0 * fibre.ncore * fibre.radius)) {
+    // Of the field that is 1 at the edge of the core.
+    const ScaledK k(w_);
+    const double area = physics::kPi * std::pow(radius_ * std::hypot(u_, w_) * k.k1 / (u_ * k.k0), 2);
+    const double atEdge = 1 / std::sqrt(area * fibre.ncore / physics::kVacuumImpedance);
+    inCore_ = atEdge / j0(u_);
+    inCladding_ = atEdge / k.k0;
+}
+
+RoundModeField::Value RoundModeField::At(double r) const {
+    const double rho = r / radius_;
+    if (rho < 1) return {inCore_ * j0(u_ * rho), inCore_ * u_ * j1(u_ * rho) * toLongitudinal_};
+
+    const double amplitude = inCladding_ * std::exp(w_ * (1 - rho));
+    if (!(std::abs(amplitude) > 0)) return {0, 0};
+    const ScaledK k(w_ * rho);
+    return {amplitude * k.k0, amplitude * w_ * k.k1 * toLongitudinal_};
+}

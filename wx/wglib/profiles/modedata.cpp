@@ -1,0 +1,113 @@
+// How the quantities of a mode are computed.
+
+#include <cmath>
+
+#include "common/commands/ktcommandargs.h"
+#include "common/numbers/constants.h"
+#include "wx/wglib/engines/wgcalcengine.h"
+#include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+#include "wx/wglib/guides/fwguide.h"
+#include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/modes/modeintegrals.h"
+#include "wx/wglib/modes/wgeval.h"
+#include "wx/wglib/profiles/modecommandscope.h"
+#include "wx/wglib/profiles/modetracking.h"
+
+namespace {
+
+void LoadMode(wgCalcEngine& engine, const wgEval& mode) {
+    engine.SetCalcParms(mode.svp);
+    engine.SetEval(mode, wgCalcEngine::kWholeMode);
+    engine.Evaluate();
+}
+
+/// Null, with the reason in `error`, on failure.
+wgVMProfile* BuildProfile(wgEval& mode, wgCalcEngine& engine) {
+    mode.profile.UseEngine(&engine);
+    mode.profile.Update();
+    return error ? nullptr : mode.profile.GetVMP();
+}
+
+wgEval TrackTo(double lambda, const wgEval& mode, wgCalcEngine& engine) {
+    wgSolverParms parms = mode.svp;
+    parms.lambda = lambda;
+    return wgTrackMode(mode, parms, engine);
+}
+
+/// By central differences over 1 % of the wavelength. Nothing is flagged for a mode that is lost on the way.
+void CalcGroupIndex(wgModeData& data, wgCalcEngine& engine) {
+    wgEval& mode = *data.owner;
+    if (!BuildProfile(mode, engine)) return;
+    const double lambda = mode.svp.lambda, step = 0.01 * lambda;
+    const wgEval longer = TrackTo(lambda + step, mode, engine), shorter = TrackTo(lambda - step, mode, engine);
+    if (error) return;
+
+    if (!longer.IsEmpty() && !shorter.IsEmpty()) {
+        const auto beta = [](const wgEval& at) { return at.getBeta().real(); };
+        const auto neff = [&](const wgEval& at) { return beta(at) / at.ko(); };
+        const auto groupIndexBetween = [&](const wgEval& a, const wgEval& b, double middle) {
+            return -(beta(b) - beta(a)) / step * middle * middle / physics::kTwoPi;
+        };
+        const double groupIndexSlope = (groupIndexBetween(mode, longer, lambda + step / 2) -
+                                        groupIndexBetween(shorter, mode, lambda - step / 2)) /
+                                       step;  // 1/um
+
+        data.neffg = neff(mode) - lambda * (neff(longer) - neff(shorter)) / (2 * step);
+        data.dispersion = groupIndexSlope / physics::kLightSpeed * 1e12;  // from s/(m um) to ps/(nm km)
+        data.flags |= wgModeData::kGroupIndex;
+    }
+    mode.MatchesGuide(*engine.guide);  // puts the guide back to the mode's wavelength
+    LoadMode(engine, mode);
+}
+
+void IntegrateProfile(wgModeData& data, wgCalcEngine& engine) {
+    wgVMProfile* profile = BuildProfile(*data.owner, engine);
+    if (!profile) return;
+    if (auto* rectangular = dynamic_cast<RWGuide*>(engine.GetWGuide()))
+        wgCalcRWGModeData(*rectangular, *profile, data, data.flags);
+    else if (auto* fibre = dynamic_cast<FWGuide*>(engine.GetWGuide()))
+        wgCalcFWGModeData(*fibre, *profile, data, data.flags);
+}
+
+}  // namespace
+
+void wgModeData::Evaluate(wgCalcEngine* engine, int requested) {
+    const auto isMissing = [&](int quantities) { return !error && (requested & quantities & ~flags) != 0; };
+    if (!isMissing(kEverything)) return;
+    if (!owner || !engine) return CodeError("wgModeData::Evaluate", __FILE__, __LINE__);
+
+    const RunSignal run;
+    LoadMode(*engine, *owner);
+    if (error) return;
+    if (const WGuide* guide = engine->GetWGuide(); guide && guide->IsReal()) {
+        alpha = 0;
+        flags |= kAttenuation;
+    }
+    engine->CalcModeData(*this, flags);
+
+    if (isMissing(kGroupIndex) && wgCalcEngines.GetInfo(owner->svp.solvid).refinable) CalcGroupIndex(*this, *engine);
+    if (isMissing(kIntegrals)) IntegrateProfile(*this, *engine);
+}
+
+void wgModeData::UpdateCommand(KTCommandArgList& call) {
+    const bool everything = call.nargs() > 0 && call[1].to_int() == 1;
+    const wgModeCommandScope scope(call, owner);
+    wgCalcEngine* engine = scope ? owner->profile.getwgCE() : nullptr;
+    if (error) return;
+    if (!owner->MatchesGuide(*engine->guide)) return error.set("mode not up to date\n");
+
+    flags &= kGroupIndex;  // losses and active layers may have changed, which leaves the mode as it is
+    Evaluate(engine, everything ? kEverything : kIntegrals);
+}
+
+void wgEVsynthBeta::OnEvaluate() {
+    if (error) return;
+    if (!owner) return CodeError("wgEVsynthBeta::OnEvaluate", __FILE__, __LINE__);
+    if (WgSolverSettings.TracesEvaluations()) lprintf("evaluating wgEVsynthBeta\n");
+    if (owner->svp.IsComplex()) return;
+
+    if (engineCache) engine = engineCache->GetEngine(owner->svp.solvid);
+    owner->modedata.flags &= wgModeData::kGroupIndex;  // which is costly, and does not depend on the losses
+    owner->modedata.Evaluate(engine, wgModeData::kAttenuation);
+}

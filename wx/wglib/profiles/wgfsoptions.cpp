@@ -1,0 +1,27 @@
+#include "wx/wglib/profiles/wgfsoptions.h"
+
+KT_IMPLEMENT_CLASS(wgFSoptions, KTObject)
+
+wgFSoptions& wgFSoptions::Global() {
+    static wgFSoptions options;
+    return options;
+}
+
+void wgFSoptions::OnPublish() {
+    KTObject::OnPublish();
+    PublishVar("refindex", refindex, "[] rix of output medium");
+    PublishVar("nxfft", nxfft, "[] size of fft, x-dirn");
+    PublishVar("nyfft", nyfft, "[] size of fft, y-dirn");
+    PublishVar("scaletype", scaletype, "[] 0=NFscale, 1=NF res'n, 2=FFrange,3=FF res'n");
+    PublishVar("xscale", xscale, "[deg|um] x-scaling, defined by scaletype");
+    PublishVar("yscale", yscale, "[deg|um] y-scaling, defined by scaletype");
+    PublishVar("length", length, "[um] distance to projection plane");
+    PublishVar("nffxsize", nffxsize, "[-] grid size of 2d output profile");
+    PublishVar("nffysize", nffysize, "[-] grid size of 2d output profile");
+    PublishVar("projection", projection, "[-] 0=spherical 1=planar 2=k-space");
+    PublishVar("peakwidthtype", peakwidthtype, "[-] 0=FWHM 1=1/e Width 2=1/e2 Width");
+    PublishVar("ffxmin", ffxmin, "[deg|um] profile xmin");
+    PublishVar("ffxmax", ffxmax, "[deg|um] profile xmax");
+    PublishVar("ffymin", ffymin, "[deg|um] profile ymin");
+    PublishVar("ffymax", ffymax, "[deg|um] profile ymax");
+}
