@@ -109,7 +109,7 @@ std::optional<EffIdxSolution> EffIdxSolution::From(const wgEval& mode) {
         return std::nullopt;
 
     auto& [left, right, bottom, top] = solution.walls;
-    for (int side = 0; wgBCpars* wall : {&left, &right, &bottom, &top})
+    for (int side = 0; wgBCpars * wall : {&left, &right, &bottom, &top})
         wall->SetFromData(first.walls[side++], wgBCpars::kAllData);
     const Vector<double>& values = mode.GetStoredEvec();
     solution.lateral = {mode.GetEvRaw(),

@@ -10,8 +10,8 @@
 
 class EffIdxField;
 
-/// The effective-index method: solves each slice of a rectangular guide as a slab, then the row of the slices, each with
-/// the effective index of its vertical mode, as a slab again. Other guides are cut into slices first.
+/// The effective-index method: solves each slice of a rectangular guide as a slab, then the row of the slices, each
+/// with the effective index of its vertical mode, as a slab again. Other guides are cut into slices first.
 class wgEffIdxEngineR : public wgRCalcEngine {
     KT_DECLARE_CLASS(wgEffIdxEngineR)
 public:

@@ -12,7 +12,7 @@
 #include "wx/wglib/guides/wguide.h"
 #include "wx/wglib/modes/wgrivexparms.h"
 
-class wgBigReal;
+struct wgBigReal;
 class wgEngineCache;
 class wgEval;
 class wgModeData;

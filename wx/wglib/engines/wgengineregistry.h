@@ -40,7 +40,7 @@ struct wgCalcEngineInfo {
     CheckSum (*ParmsCheckSum)(const wgSolverParms&) = [](const wgSolverParms&) { return CheckSum(); };
     /// Called from the mode's OnPublish.
     void (*PublishParms)(wgEval&) = [](wgEval&) {};
-    KTString (*DescribeParms)(const wgSolverParms&) = [](const wgSolverParms&) { return KTString(); };
+    KTString (*DescribeParms)(const wgEval&) = [](const wgEval&) { return KTString(); };
     void (*EditEngineOptions)(wxWindow*, wgCalcEngine*, void*) = [](wxWindow*, wgCalcEngine*, void*) {};
     /// Opens the engine's dialog: 1 when it was confirmed, 2 when cancelled, 0 when there is none.
     int (*EditParms)(wxWindow*, wgSolverParms&, bool lambdaEditable, bool reduced,

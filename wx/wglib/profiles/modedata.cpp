@@ -49,9 +49,9 @@ void CalcGroupIndex(wgModeData& data, wgCalcEngine& engine) {
         const auto groupIndexBetween = [&](const wgEval& a, const wgEval& b, double middle) {
             return -(beta(b) - beta(a)) / step * middle * middle / physics::kTwoPi;
         };
-        const double groupIndexSlope = (groupIndexBetween(mode, longer, lambda + step / 2) -
-                                        groupIndexBetween(shorter, mode, lambda - step / 2)) /
-                                       step;  // 1/um
+        const double groupIndexSlope =
+            (groupIndexBetween(mode, longer, lambda + step / 2) - groupIndexBetween(shorter, mode, lambda - step / 2)) /
+            step;  // 1/um
 
         data.neffg = neff(mode) - lambda * (neff(longer) - neff(shorter)) / (2 * step);
         data.dispersion = groupIndexSlope / physics::kLightSpeed * 1e12;  // from s/(m um) to ps/(nm km)

@@ -87,8 +87,8 @@ void wgVMProfile::WriteBMF(const char* fileName, int flags) const {
 
     WriteModeFile(fileName, ".bmf", [&](FileReplacement& file) {
         const auto& [nx, ny, xmin, xmax, ymin, ymax] = grid_;
-        const BinaryHeader header{
-            "<vtm_rawprofile(1.2)>", nx, ny, xmin, xmax, ymin, ymax, beta_, lambda_, flags & kAllFields, IsComplex(), 1};
+        const BinaryHeader header{"<vtm_rawprofile(1.2)>", nx,          ny, xmin, xmax, ymin, ymax, beta_, lambda_,
+                                  flags & kAllFields,      IsComplex(), 1};
         file.Write({reinterpret_cast<const char*>(&header), sizeof header});
 
         wgVMPRowBuffer row;

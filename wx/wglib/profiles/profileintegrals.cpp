@@ -59,7 +59,8 @@ std::complex<double> wgVMProfile::normalise(bool conjugate) const {
         CodeError("wgVMProfile::normalise 1", __FILE__, __LINE__);
         return 0;
     }
-    const std::complex<double> power = Integrate(*this, *this, conjugate ? OverlapType::kEHConjugate : OverlapType::kEH);
+    const std::complex<double> power =
+        Integrate(*this, *this, conjugate ? OverlapType::kEHConjugate : OverlapType::kEH);
     if (IsComplex() || (beta_ * beta_).real() < 0) return std::sqrt(power);
 
     if (power.real() < 0 && WgSolverSettings.TracesEvaluations())

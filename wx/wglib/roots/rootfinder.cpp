@@ -158,7 +158,8 @@ wgEval& wgRCalcEngine::FindRoot(wgEval& result, const wgEval& given, int maxIter
     if (error) return result;
     PrepareWork();
 
-    const bool hasVector = info.ParmsEqual(guess.svp, origsvp) && guess.HasEvec() && guess.GetStoredEvec().get_dim() == nW;
+    const bool hasVector =
+        info.ParmsEqual(guess.svp, origsvp) && guess.HasEvec() && guess.GetStoredEvec().get_dim() == nW;
     if (polishOnly && !hasVector) {
         CodeError("MWGCE::FindRoot", __FILE__, __LINE__);
         return result;

@@ -82,7 +82,8 @@ LayerField LayerField::Between(double from, double to) const {
 }
 
 LayerField LayerField::Derivative() const {
-    return {thickness, kappaSquared, {bottom.slope, -kappaSquared * bottom.value}, {top.slope, -kappaSquared * top.value}};
+    return {
+        thickness, kappaSquared, {bottom.slope, -kappaSquared * bottom.value}, {top.slope, -kappaSquared * top.value}};
 }
 
 double layerOverlap(const LayerField& a, const LayerField& b) {

@@ -95,7 +95,8 @@ std::vector<Region> findSlabRegions(const SlabStack& slab, SlabPolarisation pola
 
 /// The region as a slab of its own, with walls of zero field where it was cut out.
 SlabStack CutOut(const SlabStack& slab, SlabPolarisation polarisation, Region region) {
-    const SlabWall zeroField{polarisation == SlabPolarisation::kTE ? SlabWall::Type::kMetal : SlabWall::Type::kMagnetic};
+    const SlabWall zeroField{polarisation == SlabPolarisation::kTE ? SlabWall::Type::kMetal
+                                                                   : SlabWall::Type::kMagnetic};
     return {{slab.layers.begin() + region.first, slab.layers.begin() + region.last + 1},
             region.first == 0 ? slab.bottom : zeroField,
             region.last + 1 == std::ssize(slab.layers) ? slab.top : zeroField,

@@ -51,7 +51,7 @@ public:
     void Cross(const Transfer& layer) {
         zeros_ += layer.halfWaves;
         const FieldAndFlux next = layer(now_);
-        if (next.field == 0 && next.flux == 0) return;  // a purely decaying field keeps its ratio
+        if (next.field == 0 && next.flux == 0) return;             // a purely decaying field keeps its ratio
         if (Take(next)) zeros_ += layer.fluxToField < 0 ? -1 : 1;  // in a metal the phase of a TM field runs backwards
     }
 
@@ -140,7 +140,8 @@ double SlabSpectrum::Order(double betaSquared) const {
 double SlabSpectrum::OrderBetweenWalls(double betaSquared) const {
     Shot up(bottomStart_), down(topStart_);
     for (std::size_t i = 0; i <= match_; ++i) up.Cross({layers_[i], betaSquared, layers_[i].thickness});
-    for (std::size_t i = layers_.size() - 1; i > match_; --i) down.Cross({layers_[i], betaSquared, layers_[i].thickness});
+    for (std::size_t i = layers_.size() - 1; i > match_; --i)
+        down.Cross({layers_[i], betaSquared, layers_[i].thickness});
 
     const Layer& match = layers_[match_];
     const double kappa = std::max(std::sqrt(std::abs(match.KappaSquared(betaSquared))), 1 / thickness_);
@@ -148,7 +149,8 @@ double SlabSpectrum::OrderBetweenWalls(double betaSquared) const {
     return up.Phase(scale) + down.Phase(scale) - 1;
 }
 
-// Between two modes of the period with walls of zero field lies one periodic mode; the discriminant tells on which side.
+// Between two modes of the period with walls of zero field lies one periodic mode; the discriminant tells on which
+// side.
 double SlabSpectrum::CountPeriodicModes(double betaSquared) const {
     // Cut in the middle of the strongest barrier, the period's large terms do not cancel.
     const auto phaseSquared = [&](const Layer& layer) {

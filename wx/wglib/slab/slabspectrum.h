@@ -5,8 +5,8 @@
 
 #include "wx/wglib/slab/slabstack.h"
 
-/// The eigenvalues (beta squared) of a slab, from the highest down. The m-th mode has m zeros, so the phase that a field
-/// gathers across the slab counts the modes above any trial value: none can be missed, however close they lie.
+/// The eigenvalues (beta squared) of a slab, from the highest down. The m-th mode has m zeros, so the phase that a
+/// field gathers across the slab counts the modes above any trial value: none can be missed, however close they lie.
 /// Surface waves above the highest index of the slab are left out.
 class SlabSpectrum {
 public:

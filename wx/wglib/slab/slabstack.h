@@ -46,7 +46,8 @@ struct SlabWall {
     /// A condition that is not set counts as metal.
     static SlabWall From(const wgBCpars& condition);
 
-    /// The ratio of field to flux, counted into the slab, that the wall enforces. Not for a periodic or transparent one.
+    /// The ratio of field to flux, counted into the slab, that the wall enforces. Not for a periodic or transparent
+    /// one.
     FieldAndFlux GetStart(SlabPolarisation polarisation, double k0) const;
 
     Type type = Type::kMetal;
