@@ -10,6 +10,7 @@
 #include "common/text/ktstring.h"
 #include "wx/tdtw/calculator/portplace.h"
 #include "wx/tdtw/signals/runrandom.h"
+#include "wx/tdtw/signals/signalplayer.h"
 
 class CLDevice;
 class LIFit;
@@ -108,7 +109,6 @@ public:
     int numSteps = 0;
     int currentStep = 0;  ///< the next one to compute, from 1
     int doneStep = 0;
-    int sampledStep = 0;  ///< the last one that the monitors hold
 
     int graphPoints = 0;       ///< the last column that instruments have room for
     int graphRecords = 0;      ///< the column of their next reading
@@ -117,6 +117,7 @@ public:
     std::vector<double> tt;                 ///< [step], ns
     std::vector<double> driveValues;        ///< V or mA, in the order of the settings' signals, from 0
     std::vector<SourceValue> sourceValues;  ///< in the order of the settings' optical signals, from 0
+    std::vector<SignalPlayer> drivePlayers;  ///< the same signals, to be played again by an analyser
     List<CLMonitorRef> monitors;            ///< filled by the launcher, with their numbers of modes
     RunRandom random;                       ///< for the noise, and for bit patterns without a seed
 

@@ -1,0 +1,109 @@
+#include "wx/tdtw/analysis/spectrumanalyser.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "ktnr/fitting/peaks.h"
+#include "wx/tdtw/analysis/spectra.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+
+double SpectrumSMSR(std::span<const float> xdata, std::span<const float> row, bool inDecibels) {
+    constexpr int kPeaks = 3, kWindow = 3;
+    float positionSlots[kPeaks], heightSlots[kPeaks];
+    float *positions = positionSlots, *heights = heightSlots;
+    const int count = static_cast<int>(row.size());
+    if (getLargestPeaks(xdata.data(), row.data(), count, positions, heights, kPeaks, kWindow, true) < 2) return 0;
+
+    const double highest = heights[kPeaks - 1], second = heights[kPeaks - 2];
+    if (inDecibels) return highest - second;
+    return second > 0 ? 10 * std::log10(highest / second) : 0;
+}
+
+void TDSpectrumAnalyser::Reset() {
+    DiscardSpectra();
+    timewindowset_ = false;
+}
+
+void TDSpectrumAnalyser::DiscardSpectra() {
+    data.unalloc();
+    xdata.unalloc();
+    tdata.unalloc();
+    datadim1_ = datadim2_ = 0;
+}
+
+void TDSpectrumAnalyser::InitTimeWindow() {
+    tstart = 0;
+    tend = tmax = run_.doneStep > 1 ? run_.tt[run_.doneStep] : 0;
+    if (run_.doneStep > 1) tref = tmax;
+    smsr = 0;
+    timewindowset_ = true;
+}
+
+void TDSpectrumAnalyser::ClampTimeWindow() {
+    // A paused run may have gone on since the window was set.
+    if (run_.doneStep > 1) tmax = run_.tt[run_.doneStep];
+    tend = std::min(tend, tmax);
+    if (tstart < 0 || tstart > tend) tstart = 0;
+}
+
+int TDSpectrumAnalyser::GetDFTSize(bool timeResolved) const {
+    const int available = run_.doneStep - 1;
+    int size = timeResolved ? fftsize2D : fftsize1D;
+    if (size == 0 || size > available) size = available;
+    return std::max(size, 2) & ~1;
+}
+
+void TDSpectrumAnalyser::Build(bool timeResolved) {
+    if (!timewindowset_) InitTimeWindow();
+    ClampTimeWindow();
+    if (error) return;
+
+    DiscardSpectra();
+    const bool isSingleOptical = !timeResolved && spectrumtype == kOpticalSpectrum;
+    if (isSingleOptical) smsr = 0;
+    if (spectrumtype < kRinElectricPower)
+        BuildOpticalSpectra(run_, *this, !timeResolved);
+    else
+        BuildNoiseSpectra(run_, *this, !timeResolved);
+    if (error) return DiscardSpectra();
+
+    datadim1_ = data.rows();
+    datadim2_ = data.cols();
+    if (isSingleOptical) smsr = SpectrumSMSR(xdata, data[1], magnitudetype != kIntensity);
+}
+
+void TDSpectrumAnalyser::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    // Else the first build after a run would overwrite what is assigned here.
+    const KTString& name = element.getName();
+    if (!timewindowset_ && (name == "tstart" || name == "tend" || name == "tref")) InitTimeWindow();
+    KTObject::SetParam(element, value, path);
+}
+
+void TDSpectrumAnalyser::OnPublish() {
+    KTObject::OnPublish();
+    PublishVar("tstart", tstart, "start of time-dom range");
+    PublishVar("tend", tend, "end of time-dom range");
+    PublishVar("tref", tref, "time-dom ref time");
+    PublishVar("tRangeAlign", tRangeAlign, "time-dom ref alignment: 0=start 1=end 2=centre");
+    PublishVar("monitorchoice", monitorchoice, "index of monitor");
+    PublishVar("referencechoice", referencechoice, "index of reference monitor");
+    PublishVar("magnitudetype", magnitudetype, "0=intensity,1=dB");
+    PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
+    PublishVar("fftsize1D", fftsize1D, "size of FFT for 1D spectra");
+    PublishVar("fftsize2D", fftsize2D, "size of FFT for 2D spectra");
+    PublishVar("spectrumtype", spectrumtype, "0=Optical,1=group delay,2=dispersion,3=RIN-elec power,4=RIN-AM,5=RIN-FM");
+    PublishVar("filterwidth", filterwidth, "width of spectrum filter in data points");
+    PublishVar("xaxistype", xaxistype, "0=wavelength,1=frequency");
+    PublishVar("xaxismin", xaxismin, "xAxis min val (blank for auto)");
+    PublishVar("xaxismax", xaxismax, "xAxis max val (blank for auto)");
+    PublishVar("smsr", smsr, "SMSR at TRef", kReadOnly);
+    PublishObj("data", PublishContainerArray2d(data), "spectrum data 2d array [iT][iF]", kReadOnly);
+    PublishObj("xdata", PublishContainerArray1d(xdata), "x-axis data array [iF]", kReadOnly);
+    PublishVar("datadim1", datadim1_, "first dimension of data array", kReadOnly);
+    PublishVar("datadim2", datadim2_, "second dimension of data array", kReadOnly);
+    PublishVar("modeindex", modeindex, "mode index", kReadOnly);
+    PublishFunction("buildspectravst", &TDSpectrumAnalyser::BuildSpectraVsT, "build time resolved spectra");
+    PublishFunction("buildspectrum", &TDSpectrumAnalyser::BuildSpectrum, "build spectrum at tRef");
+}

@@ -1,0 +1,162 @@
+#include "wx/tdtw/instruments/instrument.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdarg>
+#include <cstring>
+#include <limits>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "common/records/recordline.h"
+#include "common/text/taketext.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/instruments/driveinstruments.h"
+#include "wx/tdtw/instruments/junctioninstruments.h"
+#include "wx/tdtw/instruments/portinstruments.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(Instrument, KTObject)
+
+namespace {
+
+template <class Kind>
+std::unique_ptr<Instrument> Make() {
+    return std::make_unique<Kind>();
+}
+
+using enum InstrumentType;
+constexpr char kJunctionHelp[] = "zFrac [layers] [x-range]";
+
+constexpr InstrumentKind kKinds[] = {
+    {driveNode, "drivenode", "Drive Node", "VorI", Make<DrvNodeInstrument>},
+    {facetPower, "facetP", "Facet Power", "dirn(1=out 2=in) responseTime[ns] dlambda[nm] modeIdx",
+     Make<FacetPInstrument>},
+    {facetWavelength, "facetL", "Facet Wavelength", "dirn(1=out 2=in) responseTime[ns] modeIdx",
+     Make<FacetLInstrument>},
+    {quantumEfficiency, "quantumEffic", "Quantum Efficiency", "responseTime[ns]", Make<QuantumEfficInstrument>},
+    {junctionN, "junctionN", "Junction Ne", kJunctionHelp, Make<JuncNInstrument>},
+    {junctionG, "junctionG", "Junction Gain", kJunctionHelp, Make<JuncGInstrument>},
+    {junctionT, "junctionT", "Junction Temperature", kJunctionHelp, Make<JuncTInstrument>},
+    {junctionI, "junctionI", "Junction Current", kJunctionHelp, Make<JuncIInstrument>},
+    {junctionJ, "junctionJ", "Junction Current Density", kJunctionHelp, Make<JuncJInstrument>},
+    {junctionV, "junctionV", "Junction Voltage", kJunctionHelp, Make<JuncVInstrument>},
+    {contact, "contact", "Contact", "what(0=V 1=Ilong 2=Ijunc) zFrac", Make<ContactInstrument>},
+    {elecSignal, "elecsignal", "ElecSignal", "", Make<ElecSignalInstrument>},
+    {optoSignal, "optosignal", "OptoSignal", "PorLam (1=P 2=lambda)", Make<OptoSignalInstrument>},
+    {smsr, "smsr", "SMSR", "fftSize (pow of 2) skipStep (>=1) modeIdx (>=1)", Make<SMSRInstrument>},
+};
+
+const InstrumentKind& KindOf(InstrumentType type) {
+    return kKinds[static_cast<int>(type)];
+}
+
+}  // namespace
+
+std::span<const InstrumentKind> GetInstrumentKinds() {
+    return kKinds;
+}
+
+std::unique_ptr<Instrument> CreateInstrumentByName(const char* text) {
+    std::string_view rest = TextView(text);
+    const std::string_view word = TakeWord(rest);
+    for (const InstrumentKind& kind : kKinds) {
+        if (EqualsIgnoringCase(word, kind.keyword)) return kind.create();
+    }
+    return nullptr;
+}
+
+const char* Instrument::GetKeyword() const {
+    return KindOf(type_).keyword;
+}
+
+KTString Instrument::getValueName() const {
+    if (*valueName) return valueName;
+    if (GetOwnerName() || type_ == elecSignal) return DefaultValueName(OwnerText());
+    CodeError(ktFormat("%s::getValueName : parent name not set", getClassName()), __FILE__, __LINE__);
+    return "wrongname";
+}
+
+// Copying and saving
+
+void Instrument::CopyFrom(const Instrument& other) {
+    if (other.type_ != type_) return CodeError("Instrument::CopyFrom : another kind", __FILE__, __LINE__);
+    preplot = other.preplot;
+    std::memmove(valueName, other.valueName, sizeof valueName);
+    CopySettings(other);
+}
+
+std::unique_ptr<KTObject> Instrument::Clone() const {
+    std::unique_ptr<Instrument> clone = KindOf(type_).create();
+    clone->CopyFrom(*this);
+    return clone;
+}
+
+bool Instrument::EqualsTo(const KTObject& other) const {
+    const auto* instrument = dynamic_cast<const Instrument*>(&other);
+    return instrument && instrument->type_ == type_ && instrument->preplot == preplot &&
+           std::strcmp(instrument->valueName, valueName) == 0 && HasSameSettings(*instrument);
+}
+
+KTString Instrument::WriteLine() const {
+    KTString line = GetKeyword() + (" " + ktRecordField::Text(KTString(valueName)));
+    if (GetLineVersion() > 0) line += ktFormat(" v%d", GetLineVersion());
+    return line + ktFormat(" %d ", preplot) + WriteSettings();
+}
+
+void Instrument::ReadLine(const char* line, bool versioned) {
+    KTString rest = line, keyword, name, versionWord;
+    int version = 1;
+    preplot = 0;
+    ktRecordField::Take(keyword, rest);
+    ktRecordField::Take(name, rest);
+    if (versioned && GetLineVersion() > 0 && ktRecordField::Take(versionWord, rest))
+        ktScan(versionWord, "v%d", &version);
+    ktRecordField::Take(preplot, rest);
+    valueName[name.View().copy(valueName, kMaxValueName)] = '\0';
+    ReadSettings(rest, version);
+}
+
+// Running
+
+void Instrument::prepare(const CLDevice& device, const TDRunData& run, int points) {
+    record_.unalloc();
+    npoint_ = 0;
+    prepared_ = Start(device, run);
+    if (prepared_) record_.alloc(0, nval_, 0, points);
+}
+
+bool Instrument::Refuse(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const KTString warning = ktFormatV(format, arguments);
+    va_end(arguments);
+    wlprintf("%s", warning.Chars());
+    return false;
+}
+
+void Instrument::RecordStep(const CLDevice& device, const TDRunData& run) {
+    const int column = run.graphRecords;
+    if (!prepared_ || column > record_.colHi()) return;
+    const double value = Measure(device, run);
+    if (!(std::abs(value) <= std::numeric_limits<float>::max())) {
+        return error.set("The reading of \"%s\" is no finite number at %g ns.\n", getValueName().Chars(), run.t);
+    }
+    record_[0][column] = static_cast<float>(run.t);
+    record_[1][column] = static_cast<float>(value);
+    npoint_ = column;
+}
+
+std::span<const float> Instrument::Row(int row) const {
+    if (!record_.alloced()) return {};
+    return {record_[row].begin(), static_cast<std::size_t>(npoint_) + 1};
+}
+
+void Instrument::OnPublish() {
+    RunMember::OnPublish();
+    PublishVar("valuename", valueName, sizeof valueName, "");
+    PublishVar("preplot", preplot, "1=plot in monitor");
+    PublishVar("prepareok", prepared_, "1=instrument is OK", kReadOnly);
+    PublishVar("nval", nval_, "number of values at each measurement point", kReadOnly);
+    PublishVar("npoint", npoint_, "number of measurement points available", kReadOnly);
+    PublishObj("data", PublishContainerArray2d(record_), "data(iVal,iPoint)", kReadOnly);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+// Signals, settings and instruments are saved one instruction to a line: a keyword, its values, a comment.
+
+#include "common/records/recordline.h"
+#include "common/text/ktstring.h"
+
+enum class TDKeyword : int {
+    none = 0,
+    sine = 101,
+    ramp = 102,
+    nrz = 103,
+    rz = 104,
+    impulse = 105,
+    tstepout = 106,
+    zstepcalc = 107,
+    tstepcalc = 108,
+    rellambda = 109,
+    lambda0 = 110,
+    randseed = 111,
+    ttot = 112,
+    inistate = 113,
+    noise = 114,
+    carrierAccelFactor = 115,
+    attemptMergeActLayers = 117,
+};
+
+/// Ignores case.
+TDKeyword FindTDKeyword(TextView word);
+
+struct Instruction {
+    KTString keyword;
+    KTString arguments;  ///< without the comment, which begins outside double quotes
+};
+
+Instruction SplitInstruction(TextView line);
+/// A text in double quotes is one word.
+int CountInstructionWords(KTString arguments);
+/// Warns, and gives `error` the code of syntax errors.
+void ReportBadInstruction(const char* message, const char* line);
+
+/// Reads values from the front of the text until one fails, and returns how many it has read.
+int TakeValues(KTString text, auto&... values) {
+    int count = 0;
+    (void)((ktRecordField::Take(values, text, nullptr) && ++count) && ...);
+    return count;
+}
+
+/// The numbers with blanks between them, each in the format or, where that loses digits, in full.
+KTString NumbersText(const char* format, std::initializer_list<double> numbers);

@@ -1,0 +1,111 @@
+#include "wx/tdtw/signals/optosignal.h"
+
+#include <cmath>
+
+#include "common/files/textblock.h"
+#include "common/numbers/constants.h"
+#include "wx/tdtw/signals/signalelements.h"
+
+KT_IMPLEMENT_CLASS(OptoSignal, KTObject)
+
+namespace {
+
+constexpr TBlockSig kBlock{"optosignal", 1, 0};
+constexpr double kDefaultWidth = 1000;  // ns
+
+/// What stands for a signal that the block lacks.
+constexpr char kZeroSignal[] =
+    "begin <tdsignal(1.0)>\n   PSOURCE 0    // srcType Tr\n   ramp 1 0 0   // Tw F1 F2\nend\n";
+
+bool ReadNested(TextBlock& block, TDsignal& signal, SourceType type) {
+    TextBlock nested;
+    if (block.EOB() || !nested.LoadBlock(block)) nested.LoadBlock(kZeroSignal);
+    const bool read = signal.Read(nested);
+    signal.srctype = type;
+    return read;
+}
+
+}  // namespace
+
+void OptoSignal::SetOwner(KTObject& owner, const KTString& name) {
+    RunMember::SetOwner(owner, name);
+    powerSignal.SetOwner(owner, name);
+    lambdaSignal.SetOwner(owner, name);
+}
+
+void OptoSignal::SetDefaults() {
+    ClearElements();
+    auto impulse = std::make_unique<TDimpulse>();
+    impulse->ampl = 1;
+    powerSignal.InsertElement(std::move(impulse)).tw = kDefaultWidth;
+    lambdaSignal.InsertElement(std::make_unique<TDramp>()).tw = kDefaultWidth;
+}
+
+void OptoSignal::ClearElements() {
+    powerSignal.ClearElements();
+    lambdaSignal.ClearElements();
+}
+
+OptoSignal& OptoSignal::CopyFrom(const OptoSignal& other) {
+    powerSignal.CopyFrom(other.powerSignal);
+    lambdaSignal.CopyFrom(other.lambdaSignal);
+    lambda0 = other.lambda0;
+    return *this;
+}
+
+std::unique_ptr<KTObject> OptoSignal::Clone() const {
+    return std::make_unique<OptoSignal>(*this);
+}
+
+bool OptoSignal::EqualsTo(const KTObject& other) const {
+    const auto* signal = dynamic_cast<const OptoSignal*>(&other);
+    return signal && powerSignal.EqualsTo(signal->powerSignal) && lambdaSignal.EqualsTo(signal->lambdaSignal);
+}
+
+void OptoSignal::Write(TextBlock& block) const {
+    block.StartWrite(kBlock);
+    for (const TDsignal* signal : {&powerSignal, &lambdaSignal}) {
+        TextBlock nested;
+        signal->Write(nested);
+        block.Append(nested);
+    }
+    block.EndWrite();
+}
+
+bool OptoSignal::Read(TextBlock& block) {
+    block.StartRead(kBlock);
+    if (!block.IsType(kBlock) || !block.IsVersion(kBlock)) return false;
+    if (!ReadNested(block, powerSignal, kPowerSource) || !ReadNested(block, lambdaSignal, kWavelengthSource))
+        return false;
+    block.EndRead();
+    return true;
+}
+
+void OptoSignal::prepare(RunRandom& runRandom) {
+    powerSignal.prepare(runRandom);
+    lambdaSignal.prepare(runRandom);
+    power_ = offset_ = phase_ = time_ = 0;
+}
+
+std::complex<double> OptoSignal::GetFieldAmplitude(double t) {
+    if (t == 0) phase_ = time_ = 0;
+    const double previousOffset = offset_;
+    power_ = powerSignal.getValue(t) * 1e-3;
+    offset_ = lambdaSignal.getValue(t);
+    if (lambda0 == 0) return 0;
+
+    // A longer wavelength turns the field backwards: d(omega) = -2 pi c d(lambda) / lambda^2.
+    const double meanOffset = (offset_ + previousOffset) / 2 * 1e-3;  // um
+    const double omega = -physics::kTwoPi * physics::kLightSpeedUmPerNs * meanOffset / (lambda0 * lambda0);
+    phase_ += omega * (t - time_);
+    if (std::abs(phase_) > physics::kPi) phase_ = std::remainder(phase_, physics::kTwoPi);
+    time_ = t;
+    if (power_ <= 0) return 0;
+    return std::sqrt(power_) * std::complex(std::cos(phase_), std::sin(phase_));
+}
+
+void OptoSignal::OnPublish() {
+    RunMember::OnPublish();
+    PublishVar("powersignal", powerSignal, "");
+    PublishVar("lambdasignal", lambdaSignal, "");
+}

@@ -1,0 +1,228 @@
+#include "wx/tdtw/signals/signalelements.h"
+
+#include <algorithm>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "wx/tdtw/signals/instructions.h"
+#include "wx/tdtw/signals/runrandom.h"
+#include "wx/tdtw/signals/tdsignal.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(TDsignalElt, KTObject)
+KT_IMPLEMENT_CLASS(TDramp, TDsignalElt)
+KT_IMPLEMENT_CLASS(TDsine, TDsignalElt)
+KT_IMPLEMENT_CLASS(TDnrz, TDsignalElt)
+KT_IMPLEMENT_CLASS(TDrz, TDnrz)
+KT_IMPLEMENT_CLASS(TDimpulse, TDsignalElt)
+
+namespace {
+
+constexpr double kMostBits = 1e9;
+/// So that 1.2 / 0.1 counts as 12.
+constexpr double kBitCountSlack = 1e-9;
+
+std::nullopt_t Refuse(const char* reason) {
+    error.set("%s", reason);
+    return std::nullopt;
+}
+
+std::vector<bool> DrawBits(std::size_t count, RunRandom& random) {
+    std::vector<bool> bits(count);
+    for (auto&& bit : bits) bit = random.Bit();
+    return bits;
+}
+
+}  // namespace
+
+// TDsignalElt
+
+std::unique_ptr<TDsignalElt> TDsignalElt::Create(SignalEltType type) {
+    switch (type) {
+        case SignalEltType::ramp: return std::make_unique<TDramp>();
+        case SignalEltType::sine: return std::make_unique<TDsine>();
+        case SignalEltType::nrz: return std::make_unique<TDnrz>();
+        case SignalEltType::rz: return std::make_unique<TDrz>();
+        case SignalEltType::impulse: return std::make_unique<TDimpulse>();
+    }
+    return nullptr;
+}
+
+std::vector<TDsignalElt::Parameter> TDsignalElt::AllParameters() const {
+    auto& self = const_cast<TDsignalElt&>(*this);
+    std::vector<Parameter> all{{"tw", self.tw, "[ns] length of signal"}};
+    for (const Parameter& each : self.Parameters()) all.push_back(each);
+    return all;
+}
+
+std::unique_ptr<KTObject> TDsignalElt::Clone() const {
+    std::unique_ptr<TDsignalElt> clone = Create(GetType());
+    const std::vector<Parameter> from = AllParameters(), to = clone->AllParameters();
+    for (std::size_t i = 0; i < from.size(); ++i) to[i].value = from[i].value.GetValue();
+    return clone;
+}
+
+bool TDsignalElt::EqualsTo(const KTObject& other) const {
+    const auto* element = dynamic_cast<const TDsignalElt*>(&other);
+    return element && element->type_ == type_ &&
+           std::ranges::equal(AllParameters(), element->AllParameters(),
+                              [](const Parameter& a, const Parameter& b) { return a.value == b.value; });
+}
+
+ktNameSpace* TDsignalElt::GetNameSpace() {
+    return signal_ ? signal_->GetNameSpace() : nameSpace;
+}
+
+const char* TDsignalElt::SignalName() const {
+    return signal_ ? signal_->OwnerText() : "";
+}
+
+std::optional<SignalPiece> TDsignalElt::prepare(RunRandom& runRandom) const {
+    for (const Parameter& each : AllParameters()) {
+        if (!each.value.CheckEvaluates(each.name, SignalName())) return std::nullopt;
+    }
+    return MakePiece(runRandom);
+}
+
+void TDsignalElt::OnPublish() {
+    KTObject::OnPublish();
+    PublishVar("type", type_, "element type", kReadOnly);
+    for (const Parameter& each : AllParameters()) PublishVar(each.name, each.value, each.description);
+}
+
+// TDramp
+
+std::vector<TDsignalElt::Parameter> TDramp::Parameters() {
+    return {{"f1", f1, "[mA/mV/mW] - start amplitude"}, {"f2", f2, "[mA/mV/mW] - end amplitude"}};
+}
+
+void TDramp::OnPublish() {
+    TDsignalElt::OnPublish();
+    PublishVar("usef1", usef1, "[-] 1=use F1 0=get F1 from end of previous elt");
+}
+
+std::unique_ptr<KTObject> TDramp::Clone() const {
+    std::unique_ptr<KTObject> clone = TDsignalElt::Clone();
+    static_cast<TDramp&>(*clone).usef1 = usef1;
+    return clone;
+}
+
+bool TDramp::EqualsTo(const KTObject& other) const {
+    return TDsignalElt::EqualsTo(other) && static_cast<const TDramp&>(other).usef1 == usef1;
+}
+
+KTString TDramp::WriteLine() const {
+    if (usef1 == 1) return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " // Tw F1 F2";
+    return "ramp " + NumbersText("%.5g", {tw, f2}) + " // Tw F2";
+}
+
+bool TDramp::ReadArguments(const char* arguments) {
+    double width = 0, first = 0, second = 0;
+    const int count = TakeValues(arguments, width, first, second);
+    if (count < 2) return true;  // stays a ramp of no width, which no run accepts
+    usef1 = count == 3;
+    tw = width;
+    f1 = first;
+    f2 = usef1 ? second : first;
+    return true;
+}
+
+std::optional<SignalPiece> TDramp::MakePiece(RunRandom&) const {
+    if (!(tw > 0.0)) return Refuse("Tw<=0 in signal element\n");
+    return SignalPiece{tw, RampShape{usef1 == 1 ? std::optional<double>(f1.GetValue()) : std::nullopt, f2}};
+}
+
+// TDsine
+
+std::vector<TDsignalElt::Parameter> TDsine::Parameters() {
+    return {{"fbias", fbias, "[mA/mV/mW] - bias level"},
+            {"fampl", fampl, "[mA/mV/mW] - sine amplitude"},
+            {"tp", tp, "[ns] oscillation period at t=0"},
+            {"tp2", tp2, "[ns] oscillation period at t=Tw"},
+            {"phase", phase, "[deg] phase shift"}};
+}
+
+KTString TDsine::WriteLine() const {
+    return "sine " + NumbersText("%.6g", {tw, tp, fbias, fampl, tp2, phase}) + " // Tw Tp Fbias Fampl Tp2 phase";
+}
+
+bool TDsine::ReadArguments(const char* arguments) {
+    return TakeValues(arguments, tw, tp, fbias, fampl, tp2, phase) >= 4;
+}
+
+std::optional<SignalPiece> TDsine::MakePiece(RunRandom&) const {
+    if (!(tp > 0.0)) return Refuse("Tp<=0 in sine signal element\n");
+    if (!(tp2 >= 0.0)) return Refuse("Tp2<0 in sine signal element\n");
+    if (!(tw > 0.0)) return Refuse("Tw<=0 in signal element\n");
+    const double endPeriod = tp2 > 0.0 ? tp2 : tp;
+    return SignalPiece{tw, SineShape{fbias, fampl, 1 / tp, 1 / endPeriod, phase / 360}};
+}
+
+// TDnrz and TDrz
+
+std::vector<TDsignalElt::Parameter> TDnrz::Parameters() {
+    return {{"f1", f1, "[mA/mV/mW] off-amplitude"},
+            {"f2", f2, "[mA/mV/mW] on-amplitude"},
+            {"tp", tp, "[ns] clock period"},
+            {"tr", tr, "[ns] rise time"}};
+}
+
+void TDnrz::OnPublish() {
+    TDsignalElt::OnPublish();
+    PublishVar("seed", seed, "[-] random number seed");
+}
+
+std::unique_ptr<KTObject> TDnrz::Clone() const {
+    std::unique_ptr<KTObject> clone = TDsignalElt::Clone();
+    static_cast<TDnrz&>(*clone).seed = seed.GetValue();
+    return clone;
+}
+
+bool TDnrz::EqualsTo(const KTObject& other) const {
+    return TDsignalElt::EqualsTo(other) && static_cast<const TDnrz&>(other).seed == seed;
+}
+
+KTString TDnrz::WriteLine() const {
+    return ktFormat("%s %s %d // Tw Tp Tr F1 F2 seed", GetType() == SignalEltType::rz ? "rz" : "nrz",
+                    NumbersText("%.6g", {tw, tp, tr, f1, f2}).Chars(), seed.GetValue());
+}
+
+bool TDnrz::ReadArguments(const char* arguments) {
+    return TakeValues(arguments, tw, tp, tr, f1, f2, seed) >= 5;
+}
+
+std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
+    if (!seed.CheckEvaluates("seed", SignalName())) return std::nullopt;
+    if (!(tw > 0.0)) return Refuse("Tw<=0 in NRZ/RZ signal\n");
+    if (!(tp > 0.0)) return Refuse("Tp<=0 in NRZ/RZ signal\n");
+    if (!(tr >= 0.0)) return Refuse("Tr was <0 in NRZ/RZ signal\n");
+    const double count = tw / tp + kBitCountSlack;
+    if (count < 1) return Refuse("NRZ/RZ signal too short - increase signal width\n");
+    if (count > kMostBits) return Refuse("NRZ/RZ signal has too many bits - decrease signal width\n");
+
+    // A pattern with a seed must not disturb the noise of the run.
+    RunRandom ownRandom(seed.GetValue());
+    std::vector<bool> bits = DrawBits(static_cast<std::size_t>(count), seed == 0 ? runRandom : ownRandom);
+    return SignalPiece{tw, BitPatternShape{GetType() == SignalEltType::rz, tp, tr, f1, f2, std::move(bits)}};
+}
+
+// TDimpulse
+
+std::vector<TDsignalElt::Parameter> TDimpulse::Parameters() {
+    return {{"bias", bias, "[mA/mV/mW] bias level"},
+            {"ampl", ampl, "[mA/mV/mW] amplitude"},
+            {"ti", ti, "[ns] impulse time"}};
+}
+
+KTString TDimpulse::WriteLine() const {
+    return "impulse " + NumbersText("%.6g", {tw, ti, bias, ampl}) + " // Tw Ti bias ampl";
+}
+
+bool TDimpulse::ReadArguments(const char* arguments) {
+    return TakeValues(arguments, tw, ti, bias, ampl) == 4;
+}
+
+std::optional<SignalPiece> TDimpulse::MakePiece(RunRandom&) const {
+    if (!(tw > 0.0)) return Refuse("Tw<=0 in IMPULSE signal\n");
+    if (!(ti >= 0.0)) return Refuse("Ti<0 in IMPULSE signal\n");
+    return SignalPiece{tw, ImpulseShape{ti, bias, ampl}};
+}

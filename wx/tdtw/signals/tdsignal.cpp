@@ -1,0 +1,215 @@
+#include "wx/tdtw/signals/tdsignal.h"
+
+#include <algorithm>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "common/files/textblock.h"
+#include "wx/tdtw/signals/instructions.h"
+#include "wx/tdtw/signals/runrandom.h"
+#include "wx/tdtw/signals/signalelements.h"
+
+KT_IMPLEMENT_CLASS(TDsignal, KTObject)
+
+namespace {
+
+constexpr TBlockSig kBlock{"tdsignal", 1, 0};
+constexpr const char* kSourceTypeNames[] = {"VSOURCE", "ISOURCE", "PSOURCE", "LSOURCE"};
+
+struct ElementKind {
+    SignalEltType type;
+    const char* commandName;
+    TDKeyword keyword;
+    int leastValues;
+};
+
+constexpr ElementKind kElementKinds[] = {
+    {SignalEltType::ramp, "RAMP", TDKeyword::ramp, 2},
+    {SignalEltType::sine, "SINE", TDKeyword::sine, 4},
+    {SignalEltType::nrz, "NRZ", TDKeyword::nrz, 5},
+    {SignalEltType::rz, "RZ", TDKeyword::rz, 5},
+    {SignalEltType::impulse, "IMPULSE", TDKeyword::impulse, 4},
+};
+
+const ElementKind* FindKind(auto matches) {
+    const auto found = std::ranges::find_if(kElementKinds, matches);
+    return found == std::end(kElementKinds) ? nullptr : found;
+}
+
+bool CheckPosition(int position, int last) {
+    if (position >= 1 && position <= last) return true;
+    error.set("Index of signal element out of bounds!");
+    return false;
+}
+
+}  // namespace
+
+TDsignal::TDsignal(SourceType type) : srctype(type) {}
+
+TDsignal::TDsignal(const TDsignal& other) : TDsignal() {
+    CopyFrom(other);
+}
+
+TDsignal::~TDsignal() = default;
+
+TDsignal& TDsignal::CopyFrom(const TDsignal& other) {
+    if (this == &other) return *this;
+    ClearElements();
+    srctype = other.srctype;
+    trise = other.trise.GetValue();
+    for (const auto& element : other.elements_) InsertElement(CloneOf(*element));
+    return *this;
+}
+
+std::unique_ptr<KTObject> TDsignal::Clone() const {
+    return std::make_unique<TDsignal>(*this);
+}
+
+bool TDsignal::EqualsTo(const KTObject& other) const {
+    const auto* signal = dynamic_cast<const TDsignal*>(&other);
+    return signal && signal->srctype == srctype && signal->trise == trise &&
+           std::ranges::equal(elements_, signal->elements_, [](auto& a, auto& b) { return a->EqualsTo(*b); });
+}
+
+// The elements
+
+TDsignalElt* TDsignal::GetElement(int index) const {
+    index = std::max(index, 1);
+    return index <= GetNumElements() ? elements_[index - 1].get() : nullptr;
+}
+
+TDsignalElt& TDsignal::InsertElement(std::unique_ptr<TDsignalElt> element, int before) {
+    if (before < 0 || before > GetNumElements()) before = GetNumElements();
+    element->signal_ = this;
+    return **elements_.insert(elements_.begin() + before, std::move(element));
+}
+
+bool TDsignal::DeleteElement(int index) {
+    if (index < 1 || index > GetNumElements()) return false;
+    elements_.erase(elements_.begin() + (index - 1));
+    return true;
+}
+
+void TDsignal::ClearElements() {
+    elements_.clear();
+}
+
+double TDsignal::GetTotalWidth() const {
+    double width = 0;
+    for (const auto& element : elements_) width += element->tw;
+    return width;
+}
+
+// Running
+
+void TDsignal::prepare(RunRandom& runRandom) {
+    player_ = {};
+    if (elements_.empty()) return error.set("no signal elements (time profile) found for signal %s\n", OwnerText());
+    if (!trise.CheckEvaluates("trise", OwnerText())) return;
+
+    std::vector<SignalPiece> pieces;
+    for (const auto& element : elements_) {
+        std::optional<SignalPiece> piece = element->prepare(runRandom);
+        if (!piece) {
+            if (GetOwnerName()) error.set("   in the signal of \"%s\"\n", OwnerText());
+            return;
+        }
+        pieces.push_back(std::move(*piece));
+    }
+    player_ = SignalPlayer(std::move(pieces), trise);
+}
+
+/// Only bit patterns depend on the run; any other signal can prepare itself.
+double TDsignal::ValueWithoutPreparation(double t) {
+    for (const auto& element : elements_) {
+        if (!element->IsKindOf(TDnrz::getStaticClassInfo())) continue;
+        error.set("%s - no call to prepare()!", element->getClassName());
+        return 0;
+    }
+    RunRandom unused;
+    prepare(unused);
+    return player_.IsEmpty() ? 0 : player_.ValueAt(t);
+}
+
+// The record
+
+void TDsignal::Write(TextBlock& block) const {
+    block.StartWrite(kBlock);
+    const char* type = kSourceTypeNames[static_cast<unsigned>(srctype) % std::size(kSourceTypeNames)];
+    block.Append(ktFormat("%s %s // srcType Trise[ns]\n", type, NumbersText("%.5g", {trise}).Chars()));
+    for (const auto& element : elements_) block.Append(element->WriteLine() + "\n");
+    block.EndWrite();
+}
+
+bool TDsignal::Read(TextBlock& block) {
+    ClearElements();
+    block.StartRead(kBlock);
+    if (!block.IsType(kBlock) || !block.IsVersion(kBlock) || block.EOB()) return false;
+
+    KTString type;
+    if (TakeValues(block.gets(), type, trise) < 2) return false;
+    const auto known = std::ranges::find_if(kSourceTypeNames, [&](auto name) { return EqualsIgnoringCase(name, type); });
+    bool clean = known != std::end(kSourceTypeNames);
+    if (clean)
+        srctype = static_cast<int>(known - std::begin(kSourceTypeNames));
+    else
+        ReportBadInstruction("Expected VSOURCE or ISOURCE etc", block.getLastLine());
+
+    if (!ReadElements(block, clean)) return false;
+    block.EndRead();
+    return clean;
+}
+
+/// A short line is reported and skipped, and clears `clean`; one with words in place of numbers ends the reading.
+bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
+    while (!block.EOB()) {
+        const Instruction line = SplitInstruction(block.gets());
+        const TDKeyword keyword = FindTDKeyword(line.keyword);
+        const ElementKind* kind = FindKind([&](const ElementKind& each) { return each.keyword == keyword; });
+        if (!kind) continue;
+        if (CountInstructionWords(line.arguments) < kind->leastValues) {
+            ReportBadInstruction("bad syntax", block.getLastLine());
+            clean = false;
+            continue;
+        }
+        std::unique_ptr<TDsignalElt> element = TDsignalElt::Create(kind->type);
+        if (!element->ReadArguments(line.arguments)) return false;
+        InsertElement(std::move(element));
+    }
+    return true;
+}
+
+// Commands
+
+void TDsignal::OnPublish() {
+    RunMember::OnPublish();
+    publishedCount_ = GetNumElements();
+    PublishVar("srctype", srctype, "[] 0=V-Source, 1=I-Source etc");
+    PublishVar("trise", trise, "[ns] signal rise time");
+    PublishVar("nelt", publishedCount_, "[-] number of sig elements");
+    PublishList("sigeltlist", elements_, "signal elements list", kWritable,
+                "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
+    PublishFunction("getelement", &TDsignal::GetElement, "(indx): get the current element");
+    // Old scripts call it; a signal has no current element.
+    PublishFunction("setcurrelt", [](int) {}, "(indx): set the curElt");
+    PublishFunction("insert", &TDsignal::InsertCommand, "(type,posn): insert element, type=RAMP,SINE,NRZ,RZ,IMPULSE");
+    PublishFunction("delete", &TDsignal::DeleteCommand, "(posn): delete element");
+}
+
+TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
+    if (args.nargs() != 2) return nullptr;
+    const int position = args[2];
+    if (error || !CheckPosition(position, GetNumElements() + 1)) return nullptr;
+    const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.commandName; });
+    if (!kind) {
+        error.set("Incorrect signal element type!");
+        return nullptr;
+    }
+    return &InsertElement(TDsignalElt::Create(kind->type), position - 1);
+}
+
+void TDsignal::DeleteCommand(KTCommandArgList& args) {
+    if (args.nargs() != 1) return;
+    const int position = args[1];
+    if (!error && CheckPosition(position, GetNumElements())) DeleteElement(position);
+}
