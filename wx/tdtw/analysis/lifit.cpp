@@ -62,8 +62,8 @@ LIFit::Status StatusOf(int solverStatus) {
     switch (solverStatus) {
         case nl2::kSingularConvergence: return LIFit::Status::singularConvergence;
         case nl2::kFalseConvergence: return LIFit::Status::falseConvergence;
-        case nl2::kEVLIMIT:
-        case nl2::kITLIMIT: return LIFit::Status::overrun;
+        case nl2::kOutOfEvaluations:
+        case nl2::kOutOfIterations: return LIFit::Status::overrun;
         default: return LIFit::Status::none;
     }
 }
@@ -179,7 +179,8 @@ void LIFit::GuessParameters() {
 void LIFit::Fit() {
     if (error || currents_.empty()) return;
     const int count = static_cast<int>(currents_.size());
-    if (count < kParameterCount) return error.set("The fit needs at least %d points, but has %d", kParameterCount, count);
+    if (count < kParameterCount)
+        return error.set("The fit needs at least %d points, but has %d", kParameterCount, count);
     GuessParameters();
 
     std::vector<int> control(NL2IntCount(kParameterCount));

@@ -59,7 +59,8 @@ struct Windows {
 
 Windows PlaceWindows(const TDRunData& run, const TDSpectrumAnalyser& analyser, bool single, bool zeroEndIsOpen) {
     const int size = analyser.GetDFTSize(!single);
-    if (single) return {size, std::max(1, std::min(static_cast<int>(analyser.tstart / run.dt), run.doneStep - size)), 1};
+    if (single)
+        return {size, std::max(1, std::min(static_cast<int>(analyser.tstart / run.dt), run.doneStep - size)), 1};
 
     const bool toTheEnd = analyser.tend < 0 || (analyser.tend == 0 && zeroEndIsOpen);
     const int first = static_cast<int>(1 + analyser.tstart / run.dt);
@@ -129,7 +130,8 @@ Bins OpticalBins(Field field, int start, int size, bool tapered) {
 Row Powers(const Bins& signal, const Bins& reference) {
     Row powers(signal.size());
     for (std::size_t k = 0; k < powers.size(); ++k)
-        powers[k] = reference.empty() ? std::norm(signal[k]) : RatioOrZero(std::norm(signal[k]), std::norm(reference[k]));
+        powers[k] =
+            reference.empty() ? std::norm(signal[k]) : RatioOrZero(std::norm(signal[k]), std::norm(reference[k]));
     return powers;
 }
 

@@ -59,19 +59,18 @@ protected:
 
 private:
     class RunScope;
-    enum class Activity { idle, preparing, stepping };
 
     bool CanStart() const;
     bool BuildEngineDevice();
     bool CheckZStepRefSection();
-    void Step();
     void Invalidate();
     KTString GetProjectFolder() const;
+    KTString GetCircuitName() const;
 
     ktEventListener listener_;
     ktEventSource source_;
     std::unique_ptr<CLDevice> engineDevice_;
     VqDevice* circuit_ = nullptr;
-    Activity activity_ = Activity::idle;
+    bool isRunning_ = false;
     bool changedDuringRun_ = false;
 };

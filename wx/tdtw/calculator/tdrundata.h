@@ -114,12 +114,12 @@ public:
     int graphRecords = 0;      ///< the column of their next reading
     double lastGraphTime = 0;  ///< ns
 
-    std::vector<double> tt;                 ///< [step], ns
-    std::vector<double> driveValues;        ///< V or mA, in the order of the settings' signals, from 0
-    std::vector<SourceValue> sourceValues;  ///< in the order of the settings' optical signals, from 0
+    std::vector<double> tt;                  ///< [step], ns
+    std::vector<double> driveValues;         ///< V or mA, in the order of the settings' signals, from 0
+    std::vector<SourceValue> sourceValues;   ///< in the order of the settings' optical signals, from 0
     std::vector<SignalPlayer> drivePlayers;  ///< the same signals, to be played again by an analyser
-    List<CLMonitorRef> monitors;            ///< filled by the launcher, with their numbers of modes
-    RunRandom random;                       ///< for the noise, and for bit patterns without a seed
+    List<CLMonitorRef> monitors;             ///< filled by the launcher, with their numbers of modes
+    RunRandom random;                        ///< for the noise, and for bit patterns without a seed
 
 protected:
     void OnPublish() override;
@@ -127,6 +127,7 @@ protected:
 private:
     void TakeReadings(const CLDevice& device, const TDist& settings);
 
+    double graphStep_ = 0;  ///< as it was when the instruments made their room
     std::unique_ptr<LIFit> liFit_;
     std::unique_ptr<SSAnalyser> ssAnalyser_;
     std::unique_ptr<TDSpectrumAnalyser> spectrumAnalyser_;

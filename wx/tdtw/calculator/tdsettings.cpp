@@ -152,7 +152,8 @@ void TDist::Validate(RunRandom& runRandom) {
 }
 
 double TDist::GetCarrierAccelFactor() const {
-    return kCarrierAccelFactors[std::clamp<std::ptrdiff_t>(carrieraccelfactor, 0, std::ssize(kCarrierAccelFactors) - 1)];
+    return kCarrierAccelFactors[std::clamp<std::ptrdiff_t>(carrieraccelfactor, 0,
+                                                           std::ssize(kCarrierAccelFactors) - 1)];
 }
 
 int TDist::FindSignalByNode(int driveNode) const {

@@ -253,7 +253,8 @@ void ktPeakTracker::Export(const char* fileName, const char* format) const {
 void ktPeakTracker::OnPublish() {
     KTObject::OnPublish();
     PublishList("plist", lines_, "List of data about the peaks", kReadOnly);
-    PublishObj("smsr", PublishContainerArray1d(smsr_), "side-mode suppression ratio data as a function of x", kReadOnly);
+    PublishObj("smsr", PublishContainerArray1d(smsr_), "side-mode suppression ratio data as a function of x",
+               kReadOnly);
     PublishVar("resptime", resptime, "response time used in the running average filter");
     PublishVar("minlength", minlength, "minimum length of resultant lines");
     PublishVar("pwidth", pwidth, "minimum width of peak (in units of the y-values)");

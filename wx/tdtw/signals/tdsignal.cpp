@@ -148,7 +148,8 @@ bool TDsignal::Read(TextBlock& block) {
 
     KTString type;
     if (TakeValues(block.gets(), type, trise) < 2) return false;
-    const auto known = std::ranges::find_if(kSourceTypeNames, [&](auto name) { return EqualsIgnoringCase(name, type); });
+    const auto known =
+        std::ranges::find_if(kSourceTypeNames, [&](auto name) { return EqualsIgnoringCase(name, type); });
     bool clean = known != std::end(kSourceTypeNames);
     if (clean)
         srctype = static_cast<int>(known - std::begin(kSourceTypeNames));
@@ -191,7 +192,8 @@ void TDsignal::OnPublish() {
                 "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
     PublishFunction("getelement", &TDsignal::GetElement, "(indx): get the current element");
     // Old scripts call it; a signal has no current element.
-    PublishFunction("setcurrelt", [](int) {}, "(indx): set the curElt");
+    PublishFunction(
+        "setcurrelt", [](int) {}, "(indx): set the curElt");
     PublishFunction("insert", &TDsignal::InsertCommand, "(type,posn): insert element, type=RAMP,SINE,NRZ,RZ,IMPULSE");
     PublishFunction("delete", &TDsignal::DeleteCommand, "(posn): delete element");
 }
