@@ -6,6 +6,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
+#include "common/objects/ktevents.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(GratingDef, KTObject)
@@ -106,6 +107,13 @@ void GratingDef::OnPublish() {
     PublishVar("zg2", zg2, "[-] trapezoid coord 2, frac of period");
     PublishVar("zg3", zg3, "[-] trapezoid coord 3, frac of period");
     PublishVar("userfile", userFile, "file containing user-defined profile");
+}
+
+void GratingDef::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    KTObject::SetParam(element, value, path);
+    if (error) return;
+    unreadText_.clear();
+    RaisePropChanged(changes);
 }
 
 bool GratingDef::WriteTB(TextBlock& block, const char* name) const {

@@ -10,6 +10,7 @@
 #include "common/parameters/ktparameter.h"
 
 class TextBlock;
+class ktEventSource;
 
 /// One grating profile: the shape of the boundary between a grating layer and the layer next to it.
 class GratingDef : public KTObject {
@@ -49,6 +50,8 @@ public:
     /// That pattern's coefficient of the harmonic m, which must not be 0.
     std::complex<double> GetFourierCoef(double height, int m) const;
 
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
+
     int type = kTrapezoid;
     int interfacePosn = kAbove;
     double phaseShift = 0;  ///< degrees
@@ -65,6 +68,7 @@ public:
     double gPeriod = 0;  ///< um
     ktParameter<double> chirpFunc = 1.0;
     ktParameter<double> apodFunc = 1.0;
+    ktEventSource* changes = nullptr;  ///< where an assignment by a statement is announced
 
 protected:
     void OnPublish() override;

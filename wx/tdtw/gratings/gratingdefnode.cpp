@@ -15,6 +15,16 @@ constexpr ktRecordLine kSwgName("swgName", &GratingDefNode::swgName);
 
 }  // namespace
 
+GratingDefNode::GratingDefNode() {
+    getEventNode().ListenTo(gratingSet.GetEventSource(), KTEVT_PROPCHANGED);
+    getEventNode().ListenTo(gratingSet.GetEventSource(), KTEVT_CHANGED);
+}
+
+void GratingDefNode::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    ktProjectNode::SetParam(element, value, path);
+    if (!error) RaiseModified();
+}
+
 void GratingDefNode::OnPublish() {
     PublishVar("rwgname", rwgName, "name of an rwg");
     PublishVar("", gratingSet, "");

@@ -8,6 +8,9 @@ class GratingDefNode : public ktProjectNode {
     KT_DECLARE_CLASS(GratingDefNode)
 
 public:
+    GratingDefNode();
+
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool CanEnShow() const override { return true; }
     void OnAncestryChanged() override;
     bool ReadTB(TextBlock& block) override;

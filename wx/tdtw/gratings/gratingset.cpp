@@ -43,6 +43,11 @@ void GratingSet::OnPublish() {
     PublishList("profiles", profiles, "Grating Profile");
 }
 
+void GratingSet::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    KTObject::SetParam(element, value, path);
+    if (!error) RaisePropChanged(changes_);
+}
+
 GratingDef* GratingSet::GetProfile(int index) {
     GratingDef* profile = profiles.get_ptr(index);
     if (!profile) return nullptr;
@@ -50,6 +55,7 @@ GratingDef* GratingSet::GetProfile(int index) {
     profile->gPeriod = gPeriod;
     profile->chirpFunc = chirpFunc;
     profile->apodFunc = apodFunc;
+    profile->changes = &changes_;
     return profile;
 }
 

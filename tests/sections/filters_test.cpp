@@ -1,0 +1,183 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <numbers>
+
+#include "records.h"
+#include "support/errors.h"
+#include "wx/tdtw/filters/firfilter.h"
+#include "wx/tdtw/filters/spectrumtools.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+using Complex = std::complex<double>;
+constexpr double kPi = std::numbers::pi;
+constexpr double kDt = 1.2e-13;  // s
+constexpr double kLambda = 1.55;
+
+/// A response given against the phase per time step, which runs from -pi to pi over the band.
+struct Table {
+    Table(std::vector<double> frequencies, const std::function<Complex(double)>& response, double dt = kDt) : dt(dt) {
+        for (auto frequency = frequencies.rbegin(); frequency != frequencies.rend(); ++frequency) {
+            lambdas.push_back(WavelengthAt(*frequency, kLambda));
+            values.push_back(response(*frequency * dt));
+        }
+    }
+    std::vector<Complex> Taps(const FirShape& shape, bool extrapolate = false, double optLength = 0) const {
+        std::vector<Complex> taps;
+        CalcFIRCoefficients(lambdas, values, optLength, taps, shape, dt, kLambda, extrapolate);
+        return taps;
+    }
+
+    double dt;
+    std::vector<double> lambdas;
+    std::vector<Complex> values;
+};
+
+/// Over that share of the band.
+std::vector<double> EvenFrequencies(int count, double share) {
+    std::vector<double> frequencies;
+    for (int i = 0; i < count; ++i) frequencies.push_back(share * (2.0 * i / (count - 1) - 1) * kPi / kDt);
+    return frequencies;
+}
+
+Complex ResponseOf(const std::vector<Complex>& taps, double phasePerStep) {
+    Complex sum;
+    for (std::size_t m = 1; m <= taps.size(); ++m) sum += taps[m - 1] * std::polar(1.0, -phasePerStep * m);
+    return sum;
+}
+
+Complex ThreeSteps(double phase) {
+    return std::polar(1.0, -3 * phase);
+}
+
+void ExpectSingleTap(const std::vector<Complex>& taps, int tap, Complex value) {
+    ASSERT_GE(std::ssize(taps), tap) << TakeError();
+    for (int m = 1; m <= std::ssize(taps); ++m)
+        EXPECT_LT(std::abs(taps[m - 1] - (m == tap ? value : 0.0)), 1e-9) << "tap " << m << " of " << taps.size();
+}
+
+SmatSpectrum TwoPort() {
+    SmatSpectrum matrix;
+    matrix.Alloc(2, 2, 3);
+    matrix.SetPortData(1, 1, 2, 1, "in // side", "first port");
+    matrix.SetPortData(2, 2, 1, 1, "", "");
+    matrix.SetLambdas(std::array{1.5, 1.6000000001});
+    matrix.DefineOptLength(2, 12345.678);
+    for (int s = 1; s <= 3; ++s) matrix.DefineAmplitude(s, 2, 1.0 / 3 / s, -0.1 * s);
+    matrix.SetSpectrumIndex(1, 2, 2, 1, 1);
+    matrix.SetSpectrumIndex(1, 1, 2, 1, 2);
+    matrix.SetSpectrumIndex(2, 1, 1, 1, 2);
+    matrix.extrapolate = true;
+    return matrix;
+}
+
+}  // namespace
+
+TEST(FirFilter, ADelayOfThreeStepsIsTapThreeForEvenAndOddLengths) {
+    for (const int length : {15, 16, 64, 65})
+        ExpectSingleTap(Table(FilterFrequencies(length, kDt), ThreeSteps).Taps({length}), 3, 1);
+}
+
+TEST(FirFilter, ASpectrumOnTheGridCoversItAtEveryTimeStep) {
+    for (double dt = 1e-14; dt < 2e-12; dt *= 1.03)
+        ASSERT_EQ(Table(FilterFrequencies(64, dt), ThreeSteps, dt).Taps({64}).size(), 64u) << TakeError();
+}
+
+TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
+    const auto etalon = [](double phase) { return 0.7 * ThreeSteps(phase) / (1.0 - 0.3 * std::polar(1.0, -4 * phase)); };
+    const std::vector<Complex> taps = Table(EvenFrequencies(801, 1.1), etalon).Taps({64, 0.1});
+    for (double phase = -2; phase < 2; phase += 0.137) EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 0.01);
+}
+
+TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {
+    const auto delay = [](double phase) { return std::polar(1.0, -20.5 * phase); };
+    const Table table(EvenFrequencies(401, 1), delay);
+    const auto ripple = [&](const FirShape& shape) {
+        const std::vector<Complex> taps = table.Taps(shape);
+        double worst = 0;
+        for (double phase = -1; phase < 1; phase += 0.013)
+            worst = std::max(worst, std::abs(ResponseOf(taps, phase) - delay(phase)));
+        return worst;
+    };
+    for (const int type : {kTailPeriodic, kTailWindow, kTailBoth})
+        EXPECT_LT(ripple({64, 0.2, type}), ripple({64, 0, type}) / 4) << type;
+}
+
+TEST(FirFilter, AFlatNoisySpectrumWithAnOpticalLengthIsAPureDelay) {
+    const double length = 5 * 2.99792458e14 * kDt;
+    for (const double sign : {1.0, -1.0}) {
+        int point = 0;
+        const Table table(EvenFrequencies(7, 1.2), [&](double) { return Complex(sign, ++point % 2 ? 1e-11 : -1e-11); });
+        ExpectSingleTap(table.Taps({16}, false, length), 5, sign * std::polar(1.0, -2 * kPi * length / kLambda));
+    }
+}
+
+TEST(FirFilter, ExtrapolationContinuesADelayAndNeverMakesGain) {
+    ExpectSingleTap(Table(EvenFrequencies(5, 0.2), ThreeSteps).Taps({16}, true), 3, 1);
+
+    std::vector<double> frequencies = EvenFrequencies(3, 0.1);
+    std::vector<Complex> values = {0.1, 0.5, 0.9};
+    ASSERT_TRUE(ExtendSpectrumToBand(frequencies, values, kDt, 16));
+    EXPECT_LE(frequencies.front() * kDt, -kPi * (1 - 1e-12));
+    EXPECT_GE(frequencies.back() * kDt, kPi * (1 - 1e-12));
+    EXPECT_EQ(values.front(), 0.0);
+    EXPECT_EQ(values.back(), 0.9);
+}
+
+TEST(FirFilter, SaysWhatIsWrongWithItsInput) {
+    const Table narrow(EvenFrequencies(5, 0.5), ThreeSteps);
+    Table reversed = narrow;
+    std::ranges::reverse(reversed.lambdas);
+    const Table empty({}, ThreeSteps);
+    const std::tuple<const Table&, FirShape, bool, const char*> cases[] = {
+        {narrow, {16}, false, "does not cover"},   {narrow, {0}, true, "firLength must be"},
+        {narrow, {16, 0.5}, true, "tailWidth must"}, {reversed, {16}, true, "increasing"},
+        {empty, {16}, true, "no wavelengths"},
+    };
+    for (const auto& [table, shape, extrapolate, message] : cases) {
+        EXPECT_TRUE(table.Taps(shape, extrapolate).empty());
+        EXPECT_THAT(TakeError(), HasSubstr(message));
+    }
+}
+
+TEST(SmatSpectrum, ItsRecordKeepsSharedAndUnnamedSpectraAndEveryDigit) {
+    SmatSpectrum read;
+    ASSERT_TRUE(ReadRecord(read, RecordOf(TwoPort(), "S"))) << TakeError();
+    EXPECT_TRUE(read.EqualsTo(TwoPort()));
+    EXPECT_TRUE(read.extrapolate);
+    ASSERT_TRUE(ReadRecord(read, RecordOf(SmatSpectrum(), "")));
+    EXPECT_EQ(read.GetNumPorts(), 0);
+}
+
+TEST(SmatSpectrum, ReadsTheFirstVersion) {
+    SmatSpectrum read;
+    ASSERT_TRUE(ReadRecord(read, "begin <SMatSpectrum(1.0)>\n1 2 1\n1 2 \"a\" \"b\"\n2 1 \"c\" \"d\"\n(1, 2, 2, 1)\n"
+                                 "1.55 {0.5, -0.25}\nend\n"));
+    EXPECT_EQ(read.GetPortDef(1).nTEModes, 2);
+    EXPECT_EQ(read.GetSpectrum(read.GetSpectrumIndex(1, 2, 2, 1))[0], Complex(0.5, -0.25));
+}
+
+TEST(SmatSpectrum, ADamagedRecordNamesTheLineAndChangesNothing) {
+    const std::string record = RecordOf(TwoPort(), "S");
+    const std::pair<const char*, const char*> damages[] = {
+        {"2 2 3 //", "2000000 2 40 //"}, {"2 2 3 //", "3 2 3 //"}, {"(1,2,2,1,", "(1,3,2,1,"}, {"12345.678", "-1"}, {"}", ""},
+    };
+    for (const auto& [from, to] : damages) {
+        SmatSpectrum matrix = TwoPort();
+        EXPECT_FALSE(ReadRecord(matrix, Replaced(record, from, to))) << to;
+        EXPECT_THAT(TakeError(), HasSubstr("Syntax error reading SMatSpectrum at line"));
+        EXPECT_TRUE(matrix.EqualsTo(TwoPort()));
+    }
+}
+
+TEST(SmatSpectrum, ACopyChangesAloneAndDropsTheElementsOfLostModes) {
+    const SmatSpectrum original = TwoPort();
+    SmatSpectrum copy = original;
+    copy.DefineAmplitude(1, 1, 7, 0);
+    copy.SetPortData(1, 1, 1, 1, "", "");
+    EXPECT_TRUE(original.EqualsTo(TwoPort()));
+    EXPECT_EQ(copy.GetSpectrumIndices().size(), 2u);
+}

@@ -1,0 +1,184 @@
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+#include "guides.h"
+#include "records.h"
+#include "ui/projects/ktproject.h"
+#include "wx/tdtw/gratings/gratingcoupling.h"
+#include "wx/tdtw/gratings/gratingdefnode.h"
+#include "wx/tdtw/models/modeselection.h"
+#include "wx/wglib/modes/wgevlist.h"
+#include "wx/wglib/slab/slabsolver.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+using Complex = std::complex<double>;
+constexpr double kPi = std::numbers::pi;
+constexpr double kK0 = 2 * kPi / 1.55;
+constexpr double kPeriod = 0.239995;
+
+GratingDef Profile(int type = GratingDef::kTrapezoid) {
+    GratingDef profile;
+    profile.type = type;
+    profile.gPeriod = kPeriod;
+    return profile;
+}
+
+/// Layer 3 is the grating.
+SlabStack DfbSlab(double gratingIndex = 3.38) {
+    SlabStack slab;
+    for (const auto& [thickness, n] : {std::pair{4.0, 3.17}, {0.25, 3.38}, {0.05, gratingIndex}, {4.0, 3.17}})
+        slab.layers.push_back({thickness, n * n, n * n});
+    slab.k0 = kK0;
+    return slab;
+}
+
+double BetaOf(const SlabStack& slab) {
+    std::vector<wgEvswg> modes;
+    calcRealSWGModes(slab, modes, SlabPolarisation::kTE, 1);
+    return std::sqrt(modes.at(0).betaSquared.real());
+}
+
+std::string SetRecord(const std::string& profiles) {
+    return "begin <clgratingnode(1.0)> \"S\"\n\"G\"\n\"\"\nbegin <clgratingset(1.1)>\n1\n0.239995\n\"1+c*Z\"\n1\n1\n" +
+           profiles + "end\nend\n";
+}
+
+constexpr const char* kTrapezoidRecord = "begin <clgrating(1.2)>\n1\n190\n0 0 1\n0 0.5 0.5\nend\n";
+
+class Gratings : public ProjectWithGuides {
+protected:
+    void AddSet(const std::string& profiles) {
+        Do("p.addsubnode(ktVariablesNode,V); p.findnode(V).addvariable(c,0.25); p.addsubnode(clgratingnode,S)");
+        ASSERT_TRUE(ReadRecord(At<GratingDefNode>("p.findnode(S)"), SetRecord(profiles)));
+    }
+    GratingDef* Find(const char* reference) { return FindGratingProfile(reference, &At<ktProjectNode>("p.findnode(V)")); }
+};
+
+}  // namespace
+
+TEST(GratingProfile, FourierCoefficientsAreThoseOfTheToothPattern) {
+    EXPECT_LT(std::abs(Profile().GetFourierCoef(0.5, 1) - Complex(0, -1 / kPi)), 1e-9);
+    EXPECT_LT(std::abs(Profile().GetFourierCoef(0.5, 2)), 1e-9);
+    EXPECT_LT(std::abs(Profile(GratingDef::kSinusoid).GetFourierCoef(0.5, 1) - 1 / kPi), 1e-9);
+
+    GratingDef turned = Profile();
+    turned.zg2 = turned.zg3 = 0.25;
+    const Complex plain = turned.GetFourierCoef(0.5, 1);
+    turned.interfacePosn = GratingDef::kBelow;
+    turned.phaseShift = 90;
+    EXPECT_LT(std::abs(turned.GetFourierCoef(0.5, 1) - Complex(0, -1) * plain), 1e-9);
+    EXPECT_NEAR(turned.GetFillFraction(0.5), 0.75, 1e-9);
+}
+
+TEST(GratingProfile, TheOutlineEnclosesTheTeethAtEveryPhase) {
+    GratingDef profile = Profile();
+    profile.zg1 = 0.125;
+    profile.zg3 = 0.75;
+    profile.minHeight = 0.25;
+    for (const double phase : {0.0, 30.0, 180.0, -90.0}) {
+        profile.phaseShift = phase;
+        const auto outline = profile.GetOutline();
+        ASSERT_EQ(outline.size(), 9u);
+        double area = 0;
+        for (std::size_t i = 1; i < 7; ++i) {
+            EXPECT_GE(outline[i].position, outline[i - 1].position) << phase;
+            area += (outline[i].position - outline[i - 1].position) * (outline[i].height + outline[i - 1].height) / 2;
+        }
+        EXPECT_NEAR(area, 0.25 + 0.75 * (0.375 + 0.75) / 2, 1e-9) << phase;
+    }
+}
+
+TEST(GratingReference, IsANameAColonAndAPositiveNumber) {
+    EXPECT_EQ(ParseGratingReference("my set:12 top"), (GratingReference{"my set", 12}));
+    for (const char* text : {"", "set", "set:", "set:0", "set;1", ":1", "set:-1", "set:99999999999"})
+        EXPECT_FALSE(IsNameColonIndex(text)) << text;
+}
+
+TEST(LayerCoupling, AgreesWithTheStepInBetaBetweenToothAndGroove) {
+    GratingDef profile = Profile();
+    const auto coupling = CalcLayerCoupling(DfbSlab(), 3, true, SlabPolarisation::kTE, profile);
+    ASSERT_TRUE(coupling) << TakeError();
+    const double kappa = (BetaOf(DfbSlab()) - BetaOf(DfbSlab(3.17))) / kPi;
+    EXPECT_NEAR(coupling->kappas.realKappa.real(), -kappa, 0.01 * kappa);
+    EXPECT_EQ(coupling->kappas.realKappa.imag(), 0);
+    EXPECT_NEAR(std::abs(coupling->kappas.gainKappa), 0.3228, 1e-3);
+    EXPECT_NEAR(coupling->gainVolFrac, 0.5, 1e-9);
+
+    // At this weak contrast a TM mode is reflected nearly as strongly; its sign is that of H.
+    const auto tm = CalcLayerCoupling(DfbSlab(), 3, false, SlabPolarisation::kTM, profile);
+    EXPECT_NEAR(std::abs(tm->kappas.realKappa), kappa, 0.2 * kappa);
+    EXPECT_EQ(tm->kappas.gainKappa, 0.0);
+}
+
+TEST(LayerCoupling, RefusesWhatCannotBeComputed) {
+    const std::tuple<void (*)(GratingDef&), int, const char*> cases[] = {
+        {[](GratingDef&) {}, 4, "what is above it"},
+        {[](GratingDef& p) { p.interfacePosn = GratingDef::kBelow; }, 1, "what is below it"},
+        {[](GratingDef& p) { p.gOrder = 0; }, 3, "order"},
+        {[](GratingDef& p) { p.gPeriod = 0; }, 3, "period"},
+        {[](GratingDef& p) { p.minHeight = 1; }, 3, "heights"},
+    };
+    for (const auto& [change, layer, message] : cases) {
+        GratingDef profile = Profile();
+        change(profile);
+        EXPECT_FALSE(CalcLayerCoupling(DfbSlab(), layer, false, SlabPolarisation::kTE, profile));
+        EXPECT_THAT(TakeError(), HasSubstr(message));
+    }
+}
+
+TEST_F(Gratings, SlicesShareTheIndexCouplingButNotTheGainCoupling) {
+    AddSet(kTrapezoidRecord);
+    RWGuide& guide = AddGuide("G", {{4, 3.17}, {0.25, 3.38}, {0.05, 3.38}, {4, 3.17}});
+    Do("G.copyslab(1); G.insertslice(2); G.pasteslabcopy(2); G.slices[2].width=10");
+    Do("Ref& l = G.slices[1].layers[3]; l.flags=\"S:1\"; l.cfseg=1; G.slices[2].layers[3].flags=\"S:10\"");
+    ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
+
+    std::vector<CouplingLayer> layers;
+    ASSERT_TRUE(CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *Find("S:1"), {"S", 1}, layers, nullptr));
+    ASSERT_EQ(layers.size(), 1u);
+    const ModeKappas whole = CalcLayerCoupling(DfbSlab(), 3, true, SlabPolarisation::kTE, *Find("S:1"))->kappas;
+    EXPECT_LT(std::abs(layers[0].parms.Kappas().realKappa - whole.realKappa / 2.0), 1e-6);
+    EXPECT_LT(std::abs(layers[0].parms.Kappas().gainKappa - whole.gainKappa), 1e-6);
+    EXPECT_NEAR(layers[0].braggWavelength, BetaOf(DfbSlab()) * 2 * kPeriod / kK0, 1e-3);
+    EXPECT_NEAR(layers[0].bottom, 4.25, 1e-12);
+}
+
+TEST_F(Gratings, AProfileThatCannotBeLoadedKeepsItsPlaceAndItsText) {
+    const std::string damaged = "begin <clgrating(1.2)>\n1\n0\n0 0 1\n0.125 0.375\nend\n";
+    AddSet("begin <clgrating(1.2)>\n2\n0\n0 0 1\n\"my teeth.txt\"\nend\n" + damaged + kTrapezoidRecord);
+    EXPECT_THAT(lines.warnings, HasSubstr("Grating userfile missing?"));
+    EXPECT_THAT(Saved(), HasSubstr("0.125 0.375\n"));
+    try {
+        Open();
+    } catch (const std::runtime_error&) {  // the syntax error is reported again
+    }
+
+    EXPECT_EQ(Find("S:3")->phaseShift, -170);
+    EXPECT_FALSE(Find("S:4"));
+    EXPECT_FALSE(Find("S:2")->Prepare());
+    EXPECT_THAT(TakeError(), HasSubstr("could not be read"));
+    EXPECT_FALSE(Find("S:1")->Prepare());
+    EXPECT_THAT(TakeError(), HasSubstr("Grating userfile missing?"));
+
+    // Two triangular teeth in a period, the second across its end
+    folder.Write("my teeth.txt", "begin <gratUserfile(1.0)>\n4\n0.125 1\n0.375 0\n0.625 1\n0.875 0\nend\n");
+    ASSERT_TRUE(Find("S:1")->Prepare());
+    EXPECT_NEAR(Find("S:1")->GetFillFraction(0.75), 0.25, 1e-12);
+    EXPECT_LT(std::abs(Find("S:1")->GetFourierCoef(0.75, 1)), 1e-12);
+    EXPECT_NEAR(std::abs(Find("S:1")->GetFourierCoef(0.5, 2)), 1 / kPi, 1e-12);
+}
+
+TEST_F(Gratings, AssignedFunctionsSeeZAndTheProjectsVariablesAlsoAfterOpening) {
+    AddSet(kTrapezoidRecord);
+    SaveAndReopen();
+    Do("Ref& s = p.findnode(S); s.apodFunc=2*Z+c; s.gorder=2");
+    EXPECT_TRUE(At<ktProject>("p").getDirty());
+    At<GratingDefNode>("s").gratingSet.SetZ(0.5);
+    EXPECT_EQ(Find("S:1")->apodFunc.GetValue(), 1.25);
+    EXPECT_EQ(Find("S:1")->chirpFunc.GetValue(), 1.125);
+    EXPECT_EQ(Number("s.profiles[1].gorder"), 2);
+}

@@ -1,0 +1,133 @@
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+#include "guides.h"
+#include "records.h"
+#include "wx/tdtw/filters/dispmodel.h"
+#include "wx/tdtw/models/intwglist.h"
+#include "wx/tdtw/models/modeselection.h"
+#include "wx/wglib/modes/wgevlist.h"
+#include "wx/wglib/nodes/wguidenode.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class SectionGuides : public ProjectWithGuides, public DispModel::Section {
+protected:
+    RWGuide& AddCore(const std::string& name, double thickness) {
+        return AddGuide(name, {{2, 3.17}, {thickness, 3.4}, {2, 3.17}});
+    }
+    std::optional<DispModel::Inputs> GetDispersionInputs() override { return inputs; }
+
+    static ModeParams FirstMode(WGuide& guide, double lambda) {
+        EXPECT_TRUE(SolveWaveguideAt(guide, lambda)) << TakeError();
+        return CalcModeParams(guide, {{1}, {}}, lambda, 25).at(0);
+    }
+
+    IntWGList cache;
+    DispModel::Inputs inputs;
+};
+
+}  // namespace
+
+TEST_F(SectionGuides, TheGroupIndexIsTheSlopeOfBetaWithWaveguideAndMaterialDispersion) {
+    RWGuide& guide = AddGuide("G", {{1, 1}, {0.22, 1}, {1, 1}});
+    Do("G.setmaterbase(materials.mat); G.evlist.rvp.ny=1000; Ref& s = G.slices[1]");
+    Do("s.layers[1].material=SiO2; s.layers[2].material=Si; s.layers[3].material=SiO2");
+    const double slope = (FirstMode(guide, 1.551).effIndex - FirstMode(guide, 1.549).effIndex) / 0.002;
+    const ModeParams mode = FirstMode(guide, 1.55);
+    EXPECT_NEAR(mode.groupIndex, mode.effIndex - 1.55 * slope, 5e-3);
+}
+
+TEST_F(SectionGuides, ModesKeepTheirOrdinalsWhenEarlierOnesAreSwitchedOff) {
+    RWGuide& guide = AddCore("G", 0.3);
+    Do("v.rvp.mintefrac=0; v.rvp.maxnmodes=8");
+    ASSERT_TRUE(SolveWaveguideAt(guide, 1.55));
+    wgEVlist& list = *guide.evlist;
+    list.SetState(FindModeByPolOrdinal(list, kTELike, 1), false);
+
+    ModeSelection selection;
+    ASSERT_TRUE(SelectModes(list, 2, 1, selection));
+    EXPECT_THAT(selection.te, ElementsAre(2, 3));
+    EXPECT_THAT(selection.tm, ElementsAre(1));
+    EXPECT_FALSE(AreModesCompatible(list, {{1}, {}}));
+    EXPECT_FALSE(SelectModes(list, 8, 0, selection));
+}
+
+TEST_F(SectionGuides, TheCacheKeepsWhatRunsUseAndNoticesEveryChange) {
+    RWGuide &left = AddCore("L", 0.2), &right = AddCore("R", 0.4);
+    WGuide* middle = cache.GetWeighted(left, right, 0.5);
+    ASSERT_TRUE(middle) << TakeError();
+    EXPECT_NEAR(FirstMode(*middle, 1.55).effIndex, FirstMode(AddCore("M", 0.3), 1.55).effIndex, 1e-10);
+    cache.GetWeighted(left, right, 0.25);
+    cache.PruneUnused();
+    EXPECT_EQ(cache.GetWeighted(left, right, 0.5), middle);
+    cache.PruneUnused();
+    EXPECT_EQ(cache.GetCount(), 1);
+
+    for (const char* change : {"R.slices[1].layers[2].nr11=3.41", "L.evlist.rvp.ny=100", "L.topbc.type=2",
+                               "L.slices[1].layers[2].flags=\"S:1\"", "L.temp=50"}) {
+        const CheckSum before = MakeIntWGKey(&left, &right, 0.5);
+        Do(change);
+        EXPECT_NE(MakeIntWGKey(&left, &right, 0.5), before) << change;
+    }
+}
+
+TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsItsInputs) {
+    RWGuide& guide = AddCore("G", 0.3);
+    Do("v.rvp.maxnmodes=2; v.rvp.ny=400");
+    const ModeParams mode = FirstMode(guide, 1.55);
+    const double dt = 25 * mode.groupIndex / 299792.458;
+    inputs = {"D", &guide, &cache, 100, 1, 0, 1.55, dt};
+    DispModel model;
+    model.SetSection(this);
+    model.firlength = 8;
+
+    FirFilterBank bank;
+    ASSERT_TRUE(model.BuildFilters(bank, dt, 1.55)) << TakeError();
+    ASSERT_EQ(bank.filters.size(), 2u);
+    EXPECT_LT(std::abs(bank.filters[1].taps[3] - std::polar(1.0, -2 * std::numbers::pi * mode.effIndex * 100 / 1.55)), 0.03);
+
+    Do("Ref& s = G.slices[1]; s.layers[1].alpha11=20; s.layers[2].alpha11=20; s.layers[3].alpha11=20");
+    inputs.numTEModes = 2;
+    ASSERT_TRUE(model.BuildFilters(bank, dt, 1.55)) << TakeError();
+    ASSERT_EQ(bank.filters.size(), 4u);
+    EXPECT_NEAR(std::abs(model.GetSpectrum().GetSpectrum(1)[3]), std::exp(-0.1), 3e-3);
+
+    inputs.numTMModes = 1;
+    EXPECT_FALSE(model.BuildFilters(bank, dt, 1.55));
+    EXPECT_THAT(TakeError(), HasSubstr("Could not find sufficient active modes in WG \"D\""));
+}
+
+TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
+    AddCore("G", 0.3);
+    TextBlock slab;
+    FindRWGuideObject(&At<ktProjectNode>("p"), "G")->slices[1].slab->WriteTB(slab);
+    const std::string slabText(slab.Text());
+    const std::string record =
+        "begin <rwg_wguide(1.1)> \"Old\"\nmaterials.mat 40\nmagwall\nMETALWALL\n// slices\nMAGWALL\n2 0.5 core\n"
+        ".75 0 core\nMAGWALL\n// blocks\n" + slabText.substr(0, slabText.find('>')) + "> \"core\"" +
+        slabText.substr(slabText.find('\n')) +
+        "begin <rivex_parms(1.0)>\n1 0 0 100\nN(9) N(1)\n3 0 20 30\n1.3 RRWGEIXTM\nend\nend\n";
+    Do("p.addsubnode(rwguideNode,Old)");
+    auto& node = At<RWGuideNode>("p.findnode(Old)");
+    ASSERT_TRUE(ReadRecord(node, record)) << TakeError() << lines.warnings;
+
+    const RWGuide& guide = *node.GetGuide();
+    EXPECT_EQ(node.matFile, "materials.mat");
+    EXPECT_EQ(guide.temp, 40);
+    EXPECT_THAT((std::array{guide.topbc.type, guide.botbc.type, guide.lhsbc.type, guide.rhsbc.type}), ElementsAre(2, 1, 2, 2));
+    ASSERT_EQ(guide.slices.size(), 2);
+    EXPECT_EQ(guide.slices[1].etch, 0.5);
+    EXPECT_EQ(guide.slices[2].width, 0.75);
+    EXPECT_EQ(guide.slices[2].slab->layers.size(), 3);
+    EXPECT_EQ(guide.evlist->rvp.maxtefrac, 50);
+    EXPECT_EQ(guide.evlist->svp.lambda, 1.3);
+    EXPECT_EQ(guide.evlist->svp.GetFamily(), solverid::kEffectiveIndex);
+
+    EXPECT_FALSE(ReadRecord(node, Replaced(record, "2 0.5", "0 0.5")));
+    EXPECT_THAT(TakeError(), HasSubstr("width is <= zero"));
+}
