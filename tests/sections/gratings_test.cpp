@@ -52,7 +52,7 @@ constexpr const char* kTrapezoidRecord = "begin <clgrating(1.2)>\n1\n190\n0 0 1\
 class Gratings : public ProjectWithGuides {
 protected:
     void AddSet(const std::string& profiles) {
-        Do("p.addsubnode(ktVariablesNode,V); p.findnode(V).addvariable(c,0.25); p.addsubnode(clgratingnode,S)");
+        Do("p.addsubnode(ktVariablesNode,V); Ref& vars = p.findnode(V); vars.addvariable(c); vars.setvariable(c,0.25); p.addsubnode(clgratingnode,S)");
         ASSERT_TRUE(ReadRecord(At<GratingDefNode>("p.findnode(S)"), SetRecord(profiles)));
     }
     GratingDef* Find(const char* reference) { return FindGratingProfile(reference, &At<ktProjectNode>("p.findnode(V)")); }
@@ -133,7 +133,7 @@ TEST(LayerCoupling, RefusesWhatCannotBeComputed) {
 TEST_F(Gratings, SlicesShareTheIndexCouplingButNotTheGainCoupling) {
     AddSet(kTrapezoidRecord);
     RWGuide& guide = AddGuide("G", {{4, 3.17}, {0.25, 3.38}, {0.05, 3.38}, {4, 3.17}});
-    Do("G.copyslab(1); G.insertslice(2); G.pasteslabcopy(2); G.slices[2].width=10");
+    Do("G.copyslab(1); G.insertslice(2); G.pasteslab(2); G.slices[2].width=10");
     Do("Ref& l = G.slices[1].layers[3]; l.flags=\"S:1\"; l.cfseg=1; G.slices[2].layers[3].flags=\"S:10\"");
     ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
 

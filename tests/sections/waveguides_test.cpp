@@ -91,7 +91,7 @@ TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsI
     ASSERT_EQ(bank.filters.size(), 2u);
     EXPECT_LT(std::abs(bank.filters[1].taps[3] - std::polar(1.0, -2 * std::numbers::pi * mode.effIndex * 100 / 1.55)), 0.03);
 
-    Do("Ref& s = G.slices[1]; s.layers[1].alpha11=20; s.layers[2].alpha11=20; s.layers[3].alpha11=20");
+    Do("Ref& s = G.slices[1]; s.layers[1].alphaCM11=20; s.layers[2].alphaCM11=20; s.layers[3].alphaCM11=20");
     inputs.numTEModes = 2;
     ASSERT_TRUE(model.BuildFilters(bank, dt, 1.55)) << TakeError();
     ASSERT_EQ(bank.filters.size(), 4u);

@@ -6,6 +6,7 @@
 #include "common/objects/ktchecksum.h"
 #include "common/parameters/ktparameter.h"
 #include "wx/tdtw/filters/firfilter.h"
+#include "wx/tdtw/models/announcing.h"
 
 class IntWGList;
 class TextBlock;
@@ -13,7 +14,7 @@ class WGuide;
 
 /// The transmission of a dispersive section, mode by mode, from its waveguide solved at every wavelength of a filter.
 /// Update() computes it anew when the section, its waveguide or the run's time step have changed.
-class DispModel : public Updatable {
+class DispModel : public Announcing<Updatable> {
 public:
     static constexpr const char* kBlockType = "dispmodel";
 

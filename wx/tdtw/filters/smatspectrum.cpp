@@ -142,7 +142,10 @@ bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
 /// A command that does nothing unless it gets as many arguments as the operation has parameters.
 template <class... Parameters>
 auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...)) {
-    const auto call = [=](Parameters... values) { (matrix->*operation)(values...); };
+    const auto call = [=](Parameters... values) {
+        (matrix->*operation)(values...);
+        matrix->AnnounceChange();
+    };
     return [=](KTCommandArgList& arguments) {
         KTCommandElt noResult;
         if (arguments.nargs() == sizeof...(Parameters))
@@ -154,11 +157,14 @@ auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...
 
 void SmatSpectrum::OnPublish() {
     const auto alloc = [this](KTCommandArgList& arguments) {
-        if (arguments.nargs() != 3) return Unalloc();
-        Counted(this, &SmatSpectrum::Alloc)(arguments);
+        if (arguments.nargs() == 3) return Counted(this, &SmatSpectrum::Alloc)(arguments);
+        Unalloc();
+        AnnounceChange();
     };
     const auto initIndices = [this](KTCommandArgList& arguments) {
-        if (arguments.nargs() == 0) InitSpecIndices();
+        if (arguments.nargs() != 0) return;
+        InitSpecIndices();
+        AnnounceChange();
     };
     KTObject::OnPublish();
     PublishVar("extrapolate", extrapolate, "enable extrapolation of smatrix spectrum");

@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "common/objects/ktobject.h"
 #include "common/text/ktstring.h"
+#include "wx/tdtw/models/announcing.h"
 
 class TextBlock;
 
@@ -16,7 +16,7 @@ class TextBlock;
 ///
 /// Ports, modes, spectra and wavelengths count from 1. What fails says why in `error` and changes nothing. Copies
 /// share the amplitudes until one is changed.
-class SmatSpectrum : public KTObject {
+class SmatSpectrum : public Announcing<> {
     KT_DECLARE_CLASS(SmatSpectrum)
 
 public:

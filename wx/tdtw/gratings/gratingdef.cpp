@@ -6,7 +6,6 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
-#include "common/objects/ktevents.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(GratingDef, KTObject)
@@ -110,10 +109,8 @@ void GratingDef::OnPublish() {
 }
 
 void GratingDef::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    KTObject::SetParam(element, value, path);
-    if (error) return;
-    unreadText_.clear();
-    RaisePropChanged(changes);
+    Announcing::SetParam(element, value, path);
+    if (!error) unreadText_.clear();
 }
 
 bool GratingDef::WriteTB(TextBlock& block, const char* name) const {

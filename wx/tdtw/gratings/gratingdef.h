@@ -6,14 +6,13 @@
 #include <string>
 #include <vector>
 
-#include "common/objects/ktobject.h"
 #include "common/parameters/ktparameter.h"
+#include "wx/tdtw/models/announcing.h"
 
 class TextBlock;
-class ktEventSource;
 
 /// One grating profile: the shape of the boundary between a grating layer and the layer next to it.
-class GratingDef : public KTObject {
+class GratingDef : public Announcing<> {
     KT_DECLARE_CLASS(GratingDef)
 
 public:
@@ -50,6 +49,7 @@ public:
     /// That pattern's coefficient of the harmonic m, which must not be 0.
     std::complex<double> GetFourierCoef(double height, int m) const;
 
+    /// An assignment replaces a damaged text.
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     int type = kTrapezoid;
@@ -68,7 +68,6 @@ public:
     double gPeriod = 0;  ///< um
     ktParameter<double> chirpFunc = 1.0;
     ktParameter<double> apodFunc = 1.0;
-    ktEventSource* changes = nullptr;  ///< where an assignment by a statement is announced
 
 protected:
     void OnPublish() override;

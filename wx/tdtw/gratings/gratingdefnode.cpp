@@ -16,13 +16,15 @@ constexpr ktRecordLine kSwgName("swgName", &GratingDefNode::swgName);
 }  // namespace
 
 GratingDefNode::GratingDefNode() {
-    getEventNode().ListenTo(gratingSet.GetEventSource(), KTEVT_PROPCHANGED);
-    getEventNode().ListenTo(gratingSet.GetEventSource(), KTEVT_CHANGED);
+    gratingSet.onChange = [this] {
+        RefreshView(false);
+        RaiseModified();
+    };
 }
 
 void GratingDefNode::SetParam(KTCommandElt& element, const char* value, const char* path) {
     ktProjectNode::SetParam(element, value, path);
-    if (!error) RaiseModified();
+    gratingSet.AnnounceChange();
 }
 
 void GratingDefNode::OnPublish() {

@@ -39,13 +39,8 @@ void GratingSet::OnPublish() {
     PublishVar("apodFunc", apodFunc, "- apodisation function");
     PublishVar("allsameperiod", allSamePeriod, "");
     if (IsAskedFor("profiles"))
-        for (int i = 1; i <= profiles.size(); ++i) GetProfile(i);
+        for (int i = 1; i <= profiles.size(); ++i) GetProfile(i)->onChange = onChange;
     PublishList("profiles", profiles, "Grating Profile");
-}
-
-void GratingSet::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    KTObject::SetParam(element, value, path);
-    if (!error) RaisePropChanged(changes_);
 }
 
 GratingDef* GratingSet::GetProfile(int index) {
@@ -55,7 +50,6 @@ GratingDef* GratingSet::GetProfile(int index) {
     profile->gPeriod = gPeriod;
     profile->chirpFunc = chirpFunc;
     profile->apodFunc = apodFunc;
-    profile->changes = &changes_;
     return profile;
 }
 

@@ -5,15 +5,12 @@
 #include "wx/tdtw/gratings/gratingdef.h"
 
 /// Grating profiles with their common order and period, and with two functions of Z = z/L along a section.
-class GratingSet : public KTObject {
+class GratingSet : public Announcing<> {
 public:
     GratingSet();
 
     /// Holds "Z". Its parent gives the functions the project's variables.
     ktNameSpace* GetNameSpace() override { return &scope_; }
-    /// Announces assignments by statements, to the set and to its profiles.
-    ktEventSource& GetEventSource() { return changes_; }
-    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     void SetZ(double z) { z_->SetValue(z); }
 
     /// The profile, from 1, after it has taken the set's order, period and functions. Null when there is none.
@@ -26,7 +23,6 @@ public:
 private:
     ktNameSpace scope_;  // before all expressions, which it must outlive
     ktNamedVariable* z_;
-    ktEventSource changes_;
 
 public:
     int gOrder = 1;

@@ -61,7 +61,7 @@ void CouplingParms::OnPublish() {
 }
 
 void CouplingParms::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    KTObject::SetParam(element, value, path);
+    Announcing::SetParam(element, value, path);
     if (element.getScalarPtr() != &publishedNumModes_) return;
     if (publishedNumModes_ > kMaxModes) return error.set("nmodes must not exceed %d\n", kMaxModes);
     modes_.resize(std::max(publishedNumModes_, 1));

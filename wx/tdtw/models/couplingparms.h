@@ -3,8 +3,8 @@
 #include <complex>
 #include <vector>
 
-#include "common/objects/ktobject.h"
 #include "common/parameters/ktparameter.h"
+#include "wx/tdtw/models/announcing.h"
 
 class TextBlock;
 
@@ -18,7 +18,7 @@ struct ModeKappas {
 };
 
 /// One Bragg grating of a section. Its two functions are expressions of Z = z/L, a variable of the section.
-class CouplingParms : public KTObject {
+class CouplingParms : public Announcing<> {
     KT_DECLARE_CLASS(CouplingParms)
 
 public:

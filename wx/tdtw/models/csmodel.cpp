@@ -43,14 +43,17 @@ void CSModelA::OnPublish() {
         const int position = arguments[1];
         if (error || !CheckPosition(position, connections.size() + 1)) return nullptr;
         connections.insert(position, CSModelConnection());
+        AnnounceChange();
         return &connections[position];
     };
     const auto erase = [this](KTCommandArgList& arguments) {
         if (arguments.nargs() != 1) return;
         const int position = arguments[1];
         if (!error && CheckPosition(position, connections.size())) connections.erase(position);
+        AnnounceChange();
     };
     KTObject::OnPublish();
+    for (CSModelConnection& connection : connections) connection.onChange = onChange;
     PublishList("alconnections", connections, "list of connections to active layers", kWritable, "insertconnection",
                 "deleteconnection");
     PublishFunction("insertconnection", insert, "(posn) insert CSModel connection into specific position");

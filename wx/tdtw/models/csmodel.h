@@ -1,12 +1,12 @@
 #pragma once
 
 #include "common/containers/list.h"
-#include "common/objects/ktobject.h"
+#include "wx/tdtw/models/announcing.h"
 
 class TextBlock;
 
 /// The path of the current from the contacts to one active layer.
-class CSModelConnection : public KTObject {
+class CSModelConnection : public Announcing<> {
     KT_DECLARE_CLASS(CSModelConnection)
 
 public:
@@ -22,7 +22,7 @@ protected:
 };
 
 /// The current flow of an active section: one connection for each active layer.
-class CSModelA : public KTObject {
+class CSModelA : public Announcing<> {
     KT_DECLARE_CLASS(CSModelA)
 
 public:

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "common/objects/ktobject.h"
 #include "common/parameters/ktparameter.h"
+#include "wx/tdtw/models/announcing.h"
 
 class TextBlock;
 
 /// The heat flow between the core of a section and its substrate: one resistance and one capacitance per length.
-class ThermModelA : public KTObject {
+class ThermModelA : public Announcing<> {
     KT_DECLARE_CLASS(ThermModelA)
 
 public:

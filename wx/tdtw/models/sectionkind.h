@@ -1,0 +1,10 @@
+#pragma once
+
+/// What the engine simulates in a waveguide section.
+enum SectionKind : int {
+    kPassiveSection = 0,
+    kGainSection = 1,
+    kAbsorptionModulator = 2,
+    kDispersiveSection = 3,
+    kSimpleModulator = 4,
+};
