@@ -77,7 +77,7 @@ bool OldVqWGSection::ReadModels(TextBlock& in) {
     return !error;
 }
 
-std::unique_ptr<VqObject> OldVqWGSection::CreateReplacement() {
+std::unique_ptr<ktAppPlacedObject> OldVqWGSection::CreateReplacement() {
     const int kind = wgdef == kByEffectiveValues ? kPassiveSection : kind_;
     if (kind != kPassiveSection && wgdef != kByWaveguide) error.set("Invalid wgDef %d\n", wgdef);
     std::unique_ptr<VqWGSection> section = NewStraightSection(kind);
@@ -116,7 +116,7 @@ bool OldVqTaperSection::ReadContent(TextBlock& in) {
     return ReadPath(in, lhsPath_) && ReadPath(in, rhsPath_) && ReadModels(in);
 }
 
-std::unique_ptr<VqObject> OldVqTaperSection::CreateReplacement() {
+std::unique_ptr<ktAppPlacedObject> OldVqTaperSection::CreateReplacement() {
     std::unique_ptr<VqTaperSection> taper = NewTaper(kind_);
     if (!HandOverTo(*taper, "VqTaperSection")) return nullptr;
     taper->wglhsnodepath = lhsPath_;

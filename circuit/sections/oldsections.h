@@ -19,7 +19,7 @@ public:
     int GetVersionMinor() const override { return 5; }
     bool ReadContent(TextBlock& in) override;
     /// The section of today's class, with the same parent. Null with the reason in `error`.
-    std::unique_ptr<VqObject> CreateReplacement() override;
+    std::unique_ptr<ktAppPlacedObject> CreateReplacement() override;
 
 protected:
     /// The contacts, the instruments, and the line with the kind.
@@ -48,7 +48,7 @@ public:
     const char* GetTypeName() const override { return "taper section"; }
     int GetVersionMinor() const override { return 1; }
     bool ReadContent(TextBlock& in) override;
-    std::unique_ptr<VqObject> CreateReplacement() override;
+    std::unique_ptr<ktAppPlacedObject> CreateReplacement() override;
 
 private:
     KTString lhsPath_;

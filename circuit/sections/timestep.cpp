@@ -30,8 +30,9 @@ double GroupIndexOfWaveguide(const VqWGSection& section, double lambda) {
     if (numTE < 0 || numTM < 0)
         error.set("numTEModes and/or numTMModes < 0 in section \"%s\".\n", name.Chars());
     else if (numTE + numTM < 1)
-        error.set("Could not calculate tStep, must have at least 1 mode in section \"%s\", check numTEModes/numTMModes\n",
-                  name.Chars());
+        error.set(
+            "Could not calculate tStep, must have at least 1 mode in section \"%s\", check numTEModes/numTMModes\n",
+            name.Chars());
     else if (!SelectModes(*guide->evlist, numTE, numTM, selection))
         error.set(
             "Could not find requested number of modes for section \"%s\".\n"

@@ -87,9 +87,12 @@ TEST(FirFilter, ASpectrumOnTheGridCoversItAtEveryTimeStep) {
 }
 
 TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
-    const auto etalon = [](double phase) { return 0.7 * ThreeSteps(phase) / (1.0 - 0.3 * std::polar(1.0, -4 * phase)); };
+    const auto etalon = [](double phase) {
+        return 0.7 * ThreeSteps(phase) / (1.0 - 0.3 * std::polar(1.0, -4 * phase));
+    };
     const std::vector<Complex> taps = Table(EvenFrequencies(801, 1.1), etalon).Taps({64, 0.1});
-    for (double phase = -2; phase < 2; phase += 0.137) EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 0.01);
+    for (double phase = -2; phase < 2; phase += 0.137)
+        EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 0.01);
 }
 
 TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {
@@ -133,7 +136,7 @@ TEST(FirFilter, SaysWhatIsWrongWithItsInput) {
     std::ranges::reverse(reversed.lambdas);
     const Table empty({}, ThreeSteps);
     const std::tuple<const Table&, FirShape, bool, const char*> cases[] = {
-        {narrow, {16}, false, "does not cover"},   {narrow, {0}, true, "firLength must be"},
+        {narrow, {16}, false, "does not cover"},     {narrow, {0}, true, "firLength must be"},
         {narrow, {16, 0.5}, true, "tailWidth must"}, {reversed, {16}, true, "increasing"},
         {empty, {16}, true, "no wavelengths"},
     };
@@ -154,8 +157,9 @@ TEST(SmatSpectrum, ItsRecordKeepsSharedAndUnnamedSpectraAndEveryDigit) {
 
 TEST(SmatSpectrum, ReadsTheFirstVersion) {
     SmatSpectrum read;
-    ASSERT_TRUE(ReadRecord(read, "begin <SMatSpectrum(1.0)>\n1 2 1\n1 2 \"a\" \"b\"\n2 1 \"c\" \"d\"\n(1, 2, 2, 1)\n"
-                                 "1.55 {0.5, -0.25}\nend\n"));
+    ASSERT_TRUE(ReadRecord(read,
+                           "begin <SMatSpectrum(1.0)>\n1 2 1\n1 2 \"a\" \"b\"\n2 1 \"c\" \"d\"\n(1, 2, 2, 1)\n"
+                           "1.55 {0.5, -0.25}\nend\n"));
     EXPECT_EQ(read.GetPortDef(1).nTEModes, 2);
     EXPECT_EQ(read.GetSpectrum(read.GetSpectrumIndex(1, 2, 2, 1))[0], Complex(0.5, -0.25));
 }
@@ -163,7 +167,11 @@ TEST(SmatSpectrum, ReadsTheFirstVersion) {
 TEST(SmatSpectrum, ADamagedRecordNamesTheLineAndChangesNothing) {
     const std::string record = RecordOf(TwoPort(), "S");
     const std::pair<const char*, const char*> damages[] = {
-        {"2 2 3 //", "2000000 2 40 //"}, {"2 2 3 //", "3 2 3 //"}, {"(1,2,2,1,", "(1,3,2,1,"}, {"12345.678", "-1"}, {"}", ""},
+        {"2 2 3 //", "2000000 2 40 //"},
+        {"2 2 3 //", "3 2 3 //"},
+        {"(1,2,2,1,", "(1,3,2,1,"},
+        {"12345.678", "-1"},
+        {"}", ""},
     };
     for (const auto& [from, to] : damages) {
         SmatSpectrum matrix = TwoPort();

@@ -52,10 +52,13 @@ constexpr const char* kTrapezoidRecord = "begin <clgrating(1.2)>\n1\n190\n0 0 1\
 class Gratings : public ProjectWithGuides {
 protected:
     void AddSet(const std::string& profiles) {
-        Do("p.addsubnode(ktVariablesNode,V); Ref& vars = p.findnode(V); vars.addvariable(c); vars.setvariable(c,0.25); p.addsubnode(clgratingnode,S)");
+        Do("p.addsubnode(ktVariablesNode,V); Ref& vars = p.findnode(V); vars.addvariable(c); vars.setvariable(c,0.25); "
+           "p.addsubnode(clgratingnode,S)");
         ASSERT_TRUE(ReadRecord(At<GratingDefNode>("p.findnode(S)"), SetRecord(profiles)));
     }
-    GratingDef* Find(const char* reference) { return FindGratingProfile(reference, &At<ktProjectNode>("p.findnode(V)")); }
+    GratingDef* Find(const char* reference) {
+        return FindGratingProfile(reference, &At<ktProjectNode>("p.findnode(V)"));
+    }
 };
 
 }  // namespace

@@ -69,7 +69,8 @@ TEST_F(LaserMaterial, TheLaterKeywordWins) {
     EXPECT_NEAR(Gain(LoadKeywords(logarithm + peak), 4e6).gainPeak, 0.1, 1e-12);
     EXPECT_NEAR(Gain(LoadKeywords(peak + logarithm), 4e6).gainPeak, 0.2 * std::log(2), 1e-12);
 
-    const std::string function = "GAIN_LAMNT POLY2D\n1 1 -9 9 -9 9\n1.3\nENDDEF\n", numbers = "GAIN_LAMFUNC 1 1.6 0 0 0 0\n";
+    const std::string function = "GAIN_LAMNT POLY2D\n1 1 -9 9 -9 9\n1.3\nENDDEF\n",
+                      numbers = "GAIN_LAMFUNC 1 1.6 0 0 0 0\n";
     EXPECT_EQ(Gain(LoadKeywords(logarithm + numbers + function), 4e6).gainPeakLambda, 1.3);
     EXPECT_EQ(Gain(LoadKeywords(logarithm + function + numbers), 4e6).gainPeakLambda, 1.6);
 }

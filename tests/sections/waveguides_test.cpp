@@ -89,7 +89,8 @@ TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsI
     FirFilterBank bank;
     ASSERT_TRUE(model.BuildFilters(bank, dt, 1.55)) << TakeError();
     ASSERT_EQ(bank.filters.size(), 2u);
-    EXPECT_LT(std::abs(bank.filters[1].taps[3] - std::polar(1.0, -2 * std::numbers::pi * mode.effIndex * 100 / 1.55)), 0.03);
+    EXPECT_LT(std::abs(bank.filters[1].taps[3] - std::polar(1.0, -2 * std::numbers::pi * mode.effIndex * 100 / 1.55)),
+              0.03);
 
     Do("Ref& s = G.slices[1]; s.layers[1].alphaCM11=20; s.layers[2].alphaCM11=20; s.layers[3].alphaCM11=20");
     inputs.numTEModes = 2;
@@ -109,8 +110,8 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     const std::string slabText(slab.Text());
     const std::string record =
         "begin <rwg_wguide(1.1)> \"Old\"\nmaterials.mat 40\nmagwall\nMETALWALL\n// slices\nMAGWALL\n2 0.5 core\n"
-        ".75 0 core\nMAGWALL\n// blocks\n" + slabText.substr(0, slabText.find('>')) + "> \"core\"" +
-        slabText.substr(slabText.find('\n')) +
+        ".75 0 core\nMAGWALL\n// blocks\n" +
+        slabText.substr(0, slabText.find('>')) + "> \"core\"" + slabText.substr(slabText.find('\n')) +
         "begin <rivex_parms(1.0)>\n1 0 0 100\nN(9) N(1)\n3 0 20 30\n1.3 RRWGEIXTM\nend\nend\n";
     Do("p.addsubnode(rwguideNode,Old)");
     auto& node = At<RWGuideNode>("p.findnode(Old)");
@@ -119,7 +120,8 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     const RWGuide& guide = *node.GetGuide();
     EXPECT_EQ(node.matFile, "materials.mat");
     EXPECT_EQ(guide.temp, 40);
-    EXPECT_THAT((std::array{guide.topbc.type, guide.botbc.type, guide.lhsbc.type, guide.rhsbc.type}), ElementsAre(2, 1, 2, 2));
+    EXPECT_THAT((std::array{guide.topbc.type, guide.botbc.type, guide.lhsbc.type, guide.rhsbc.type}),
+                ElementsAre(2, 1, 2, 2));
     ASSERT_EQ(guide.slices.size(), 2);
     EXPECT_EQ(guide.slices[1].etch, 0.5);
     EXPECT_EQ(guide.slices[2].width, 0.75);
