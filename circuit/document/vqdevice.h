@@ -77,7 +77,6 @@ public:
     void ClearContents() override;
     KTString GetChildPath(const ktAppObject& child) const override;
     bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
-    ktAppObject* InsertPastedObject(std::unique_ptr<ktAppPlacedObject> object) override;
     void OnEvent(ktEvent& event, int datum) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
 
@@ -114,8 +113,6 @@ private:
     VqDeviceNode* ExpectCircuitNode(const char* caller) const;
     bool ReadLibraries(TextBlock& in);
 
-    template <class Element>
-    void PublishAddElement(const char* command, const char* kind);
     template <class Attachment>
     void PublishAddAttachment(const char* command, const char* description);
     /// Gives the object its parent and its layer; false when that is no symbol layer.

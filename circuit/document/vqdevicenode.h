@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 
 #include "editor/nodes/kteditornode.h"
@@ -44,9 +43,6 @@ protected:
     virtual bool PublishesCalculator() const { return true; }
 
 private:
-    /// With the name under which the side file holds each.
-    void ForEachStateHandler(const std::function<void(SFHandler&, const KTString&)>& visit);
-
     std::unique_ptr<TdtwLorentzModelDBase> gainModels_;
     std::unique_ptr<IntWGList> waveguides_;
     std::unique_ptr<TDCalculator> calculator_;

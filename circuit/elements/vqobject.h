@@ -70,6 +70,7 @@ protected:
 private:
     friend class VqDevice;
     friend class VqElement;
+    friend class VqTerminal;
 
     void UpdateListedName();
 

@@ -24,6 +24,8 @@ public:
     int GetPortIndex() const { return GetIndex(); }
     int GetIndex() const override;
     ktPlanPoint GetDirection() const override;
+    /// That direction in degrees: 0, 90, 180 or -90.
+    double GetFacingAngle() const;
 
     // Each is null when there is none.
     VqLink* GetLink() const;

@@ -24,9 +24,11 @@ public:
     int nummodes = 1;  ///< of each port
 
 protected:
-    using VqElement::VqElement;
+    VqJoin(int numLhsPorts, int numRhsPorts) : VqElement(numLhsPorts, numRhsPorts) {}
 
     double GetDefaultSymbolLength() const override { return 0.5; }
+    /// Older records know TE-like modes only.
+    static bool HasPolarisations(const TextBlock& record) { return record.VersionAtLeast(1, 3); }
     /// The commands "setsmatelt" and "pastesmat", with that ending.
     void PublishMatrix(VqSMatrix& matrix, const char* ending, const char* pasteDescription);
     /// `title` is "", or names the polarisation.

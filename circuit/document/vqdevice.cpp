@@ -1,0 +1,257 @@
+#include "circuit/document/vqdevice.h"
+
+#include <algorithm>
+
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/blocks/vqbblibrarylist.h"
+#include "circuit/blocks/vqbbref.h"
+#include "circuit/blocks/vqdevicelabels.h"
+#include "circuit/blocks/vqdeviceref.h"
+#include "circuit/document/vqdevicenode.h"
+#include "circuit/document/vqnameregister.h"
+#include "circuit/elements/vqattachment.h"
+#include "circuit/elements/vqcontact.h"
+#include "circuit/passives/vqsection.h"
+#include "common/text/numbertext.h"
+#include "editor/objects/ktcopymap.h"
+#include "wx/tdtw/calculator/tdcalculator.h"
+
+KT_IMPLEMENT_CLASS(VqDevice, ktDevice)
+
+namespace {
+
+VqRunMembers RunMembersOf(const VqDevice& circuit) {
+    VqRunMembers members;
+    for (VqObject* object : circuit.GetAll<VqObject>()) object->CollectRunMembers(members);
+    return members;
+}
+
+template <class Member>
+void Refill(RunList<Member>& list, const std::vector<Member*>& members) {
+    list.clear();
+    for (Member* member : members) list.append(member);
+}
+
+}  // namespace
+
+VqDevice::VqDevice()
+    : names_(std::make_unique<VqNameRegister>()),
+      libraries_(std::make_unique<VqBBLibraryList>(this)),
+      labels_(std::make_unique<VqDeviceLabelsList>()) {
+    Adopt(*labels_);
+    GetEventNode().ListenTo(GetEventNode(), KTEVT_CHILD_INSERTED);
+    CreateDefaultContents();
+}
+
+VqDevice::~VqDevice() {
+    NotifyDeleting();
+}
+
+std::unique_ptr<ktObjectLayerList> VqDevice::NewObjectLayerList() {
+    auto list = std::make_unique<ktObjectLayerList>();
+    list->AddLayer(std::make_unique<ktPICSymbolLayer>());
+    return list;
+}
+
+// What belongs to its node
+
+VqDeviceNode* VqDevice::GetCircuitNode() const {
+    return dynamic_cast<VqDeviceNode*>(GetProjectNode());
+}
+
+VqDeviceNode* VqDevice::ExpectCircuitNode(const char* caller) const {
+    VqDeviceNode* node = GetCircuitNode();
+    if (!node) CodeError(ktFormat("VqDevice::%s : not a VqDeviceNode", caller), __FILE__, __LINE__);
+    return node;
+}
+
+TDCalculator* VqDevice::GetTDCalculator() const {
+    const VqDeviceNode* node = ExpectCircuitNode(__func__);
+    return node ? &node->GetTDCalculator() : nullptr;
+}
+
+TdtwLorentzModelDBase* VqDevice::GetLorentzModelDBase() const {
+    const VqDeviceNode* node = ExpectCircuitNode(__func__);
+    return node ? &node->GetLorentzModelDBase() : nullptr;
+}
+
+IntWGList* VqDevice::GetIntWGList() const {
+    const VqDeviceNode* node = ExpectCircuitNode(__func__);
+    return node ? &node->GetIntWGList() : nullptr;
+}
+
+/// The calculator that runs this very circuit; null for copies and for the circuits inside others.
+TDCalculator* VqDevice::GetOwnCalculator() const {
+    const VqDeviceNode* node = GetCircuitNode();
+    return node && node->GetTDCalculator().GetDevice() == this ? &node->GetTDCalculator() : nullptr;
+}
+
+void VqDevice::UpdateSigList() {
+    TDCalculator* calculator = GetOwnCalculator();
+    if (!calculator) return;
+    const VqRunMembers members = RunMembersOf(*this);
+    Refill(calculator->settings.signals, members.driveSignals);
+    Refill(calculator->settings.optoSignals, members.sourceSignals);
+    GetEventNode().RaiseEvent(VQEVT_SIGNALS_CHANGED);
+}
+
+void VqDevice::UpdateInstList() {
+    TDCalculator* calculator = GetOwnCalculator();
+    if (!calculator) return;
+    auto instruments = RunMembersOf(*this).instruments;
+    std::ranges::stable_sort(instruments, {}, [](const auto& entry) { return entry.first; });
+    calculator->settings.instruments.clear();
+    for (const auto& [group, instrument] : instruments) calculator->settings.instruments.append(instrument);
+    GetEventNode().RaiseEvent(VQEVT_INSTRUMENTS_CHANGED);
+}
+
+void VqDevice::SetLam0(double wavelength) {
+    for (VqBBRef* reference : GetAll<VqBBRef>()) {
+        reference->GetVariables().SetLam0(wavelength);
+        if (VqDevice* inside = reference->GetDevice()) inside->SetLam0(wavelength);
+    }
+}
+
+// Objects
+
+void VqDevice::OnEvent(ktEvent& event, int datum) {
+    if (event.id != KTEVT_CHILD_INSERTED) return ktDevice::OnEvent(event, datum);
+    if (auto* object = dynamic_cast<VqObject*>(static_cast<ktAppObject*>(event.data1))) object->EnterCircuit(*this);
+}
+
+VqElement* VqDevice::GetElementAt(int i) const {
+    return dynamic_cast<VqElement*>(GetObjectAt(i));
+}
+
+// A record asks this for every end of every link, so each object remembers the answer until the list shifts.
+int VqDevice::GetObjectIndex(const ktAppObject* object) const {
+    const auto* member = dynamic_cast<const VqObject*>(object);
+    if (!member || member->memberOf_ != this) return ktDevice::GetObjectIndex(object);
+    if (GetObjectAt(member->listedIndex_) != member)
+        for (int i = 1; i <= GetNumObjects(); ++i)
+            if (auto* each = dynamic_cast<VqObject*>(GetObjectAt(i))) each->listedIndex_ = i;
+    return GetObjectAt(member->listedIndex_) == member ? member->listedIndex_ : -1;
+}
+
+ktAppPlacedObject* VqDevice::FindObjectByName(const KTString& name) const {
+    if (name.Empty() || !names_->Holds(name)) return nullptr;
+    for (const auto& object : GetObjects()) {
+        if (object->GetName() == name) return object.get();
+        if (const auto* section = dynamic_cast<const VqSection*>(object.get()))
+            for (const auto& contact : section->GetContacts())
+                if (contact->GetName() == name) return contact.get();
+    }
+    return nullptr;
+}
+
+VqSection* VqDevice::FindSectionBySecIndex(int elementNumber) const {
+    for (VqSection* section : GetAll<VqSection>())
+        if (section->elementNumber == elementNumber) return section;
+    return nullptr;
+}
+
+VqBBDevice* VqDevice::FindBBRefDevice(const VqBBDevice& other) const {
+    for (const VqBBRef* reference : GetAll<VqBBRef>())
+        if (other.GetBBRef() && reference->GetName() == other.GetBBRef()->GetName()) return reference->GetDevice();
+    return nullptr;
+}
+
+bool VqDevice::CheckTakesBlocks() const {
+    const bool isBlock = IsKindOf(VqBBDevice::getStaticClassInfo());
+    if (isBlock) error.set("%s", VqBBDevice::kNoNestedBlocks);
+    return !isBlock;
+}
+
+KTString VqDevice::GetChildPath(const ktAppObject& child) const {
+    const auto below = [](const KTString& path, const KTString& member) { return path.Empty() ? path : path + member; };
+    if (const auto* inside = dynamic_cast<const VqBBDevice*>(&child); inside && inside->GetBBRef())
+        return below(inside->GetBBRef()->GetPath(), ".bbrefdevice");
+    if (const int i = GetSubDeviceIndex(&child); i > 0) return below(GetPath(), ".subvqdevices[" + numtoA(i) + "]");
+    if (&child == labels_.get()) return ktAppObject::GetChildPath(child);
+    return ktDevice::GetChildPath(child);
+}
+
+// Sub-circuits
+
+VqDevice* VqDevice::AddSubDevice(std::unique_ptr<VqDevice> circuit) {
+    const ktChange change(*this);
+    VqDevice& added = *subDevices_.emplace_back(std::move(circuit));
+    Adopt(added);
+    NotifyChildInserted(added);
+    return &added;
+}
+
+bool VqDevice::IsSubDeviceReferenced(const VqDevice& circuit) const {
+    return std::ranges::any_of(GetAll<VqDeviceRef>(), [&](const VqDeviceRef* each) { return each->GetSubDevice() == &circuit; });
+}
+
+ktDevice* VqDevice::GetSubDevice(const ktClassInfo* kind, int i) const {
+    return kind && kind->IsKindOf(getStaticClassInfo()) ? ktElementAt(subDevices_, i) : nullptr;
+}
+
+int VqDevice::GetSubDeviceIndex(const ktAppObject* object) const {
+    const int index = ktIndexIn(subDevices_, object);
+    return index > 0 ? index : -1;
+}
+
+ktDevice* VqDevice::FindSubDevice(int serial, int revision) const {
+    for (const auto& each : subDevices_)
+        if (each->GetSerialNumber() == serial && each->GetRevision() == revision) return each.get();
+    return nullptr;
+}
+
+ktDevice* VqDevice::FindSubDeviceBySerial(const ktDevice& circuit) const {
+    for (const auto& each : subDevices_)
+        if (each->GetSerialNumber() == circuit.GetSerialNumber()) return each.get();
+    return nullptr;
+}
+
+bool VqDevice::InsertChild(std::unique_ptr<ktAppObject>& object) {
+    if (!dynamic_cast<VqDevice*>(object.get())) return ktDevice::InsertChild(object);
+    AddSubDevice(ktDowncast<VqDevice>(std::move(object)));
+    return true;
+}
+
+void VqDevice::ClearContents() {
+    const ktChange change(*this);
+    // The layers go last, with the base: the objects of the sub-circuits lie on them too.
+    while (GetNumObjects() > 0) RemoveObjectAt(GetNumObjects());
+    while (!subDevices_.empty()) ktRemoveFrom(subDevices_, *subDevices_.back());
+    ktDevice::ClearContents();
+}
+
+// Copies
+
+void VqDevice::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
+    const auto& source = static_cast<const VqDevice&>(object);
+    const ktChange change(*this);
+    ktDevice::CopyFrom(source, map);
+    labels_->CopyFrom(*source.labels_, map);
+    libraries_->CopyFrom(*source.libraries_);
+}
+
+void VqDevice::CopySubDevices(const ktDevice& source, ktCopyMap& map) {
+    for (const auto& each : static_cast<const VqDevice&>(source).subDevices_) AddSubDevice(ktCopyOf(*each, map, this));
+}
+
+bool VqDevice::CanPasteObject(const ktAppObject& object, KTString& reason) const {
+    if (const auto* reference = dynamic_cast<const VqDeviceRef*>(&object)) return reference->CanBePastedInto(*this, reason);
+    const auto* attachment = dynamic_cast<const VqAttachment*>(&object);
+    if (!attachment && !dynamic_cast<const VqElement*>(&object)) return ktDevice::CanPasteObject(object, reason);
+
+    const auto refuse = [&](const KTString& why) {
+        reason = why;
+        return false;
+    };
+    if (attachment && !attachment->IsAttached()) return refuse("it is not connected to an element");
+    const ktObjectLayer* layer = GetObjectLayer(static_cast<const VqObject&>(object).GetObjectLayerIndex());
+    if (!layer) return refuse("the relevant object layer does not exist in this device");
+    if (!dynamic_cast<const ktPICSymbolLayer*>(layer)) return refuse("the relevant object layer is not a ktPICSymbolLayer");
+
+    const auto* block = dynamic_cast<const VqBBRef*>(&object);
+    if (!block) return true;
+    if (IsKindOf(VqBBDevice::getStaticClassInfo())) return refuse(VqBBDevice::kNoNestedBlocks);
+    return libraries_->FindLibrary(block->GetLibraryFileName()) ||
+           refuse("the target device is not using the BB Library project \"" + block->GetLibraryFileName() +
+                  "\". (First add this library in \\Edit\\BB Libraries, then try again)");
+}

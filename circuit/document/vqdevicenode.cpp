@@ -1,0 +1,132 @@
+#include "circuit/document/vqdevicenode.h"
+
+#include <filesystem>
+
+#include "circuit/document/vqdevice.h"
+#include "circuit/sections/vqdispwgsection.h"
+#include "common/text/numbertext.h"
+#include "wx/tdtw/calculator/tdcalculator.h"
+#include "wx/tdtw/gain/lorentzmodeldbase.h"
+#include "wx/tdtw/models/intwglist.h"
+
+KT_IMPLEMENT_CLASS(VqDeviceNode, ktEditorNode)
+
+namespace {
+
+// Behind the node's name, in the side file of the project
+constexpr const char* kGainModelsSuffix = "-gaindb";
+constexpr const char* kWaveguidesSuffix = "-intwglist";
+constexpr const char* kDispersionSuffix = "-dispmodel";
+
+/// The tables of the gain models of the node that was copied last.
+SFHandler& CopiedGainModels() {
+    static SFHandler handler;
+    return handler;
+}
+
+/// Each dispersion model keeps its own state file; in the side file they stand together, told apart by their numbers.
+/// Calls visit(path of its own, path in `together`) for each.
+void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto visit) {
+    for (int number = 0; VqDispWGSection* section : circuit.GetAll<VqDispWGSection>())
+        visit(section->dispmodel.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
+              together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
+}
+
+/// A state that cannot be copied is computed again.
+void CopyState(const char* from, const char* to) {
+    std::error_code ignored;
+    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, ignored);
+}
+
+}  // namespace
+
+VqDeviceNode::VqDeviceNode() : VqDeviceNode(std::make_unique<VqDevice>(), 16, 8) {}
+
+VqDeviceNode::VqDeviceNode(std::unique_ptr<VqDevice> circuit, double sizeZ, double sizeX)
+    : gainModels_(std::make_unique<TdtwLorentzModelDBase>()),
+      waveguides_(std::make_unique<IntWGList>()),
+      calculator_(std::make_unique<TDCalculator>()) {
+    waveguides_->SetOwnerNode(this);
+    getEventNode().ListenTo(calculator_->GetEventSource(), KTEVT_PROPCHANGED);
+    circuit->SetDimensions(0.0, sizeZ, -sizeX / 2, sizeX / 2);
+    VqDeviceNode::SetDevice(std::move(circuit));
+}
+
+VqDeviceNode::~VqDeviceNode() {
+    calculator_->SetDevice(nullptr);
+    gainModels_->SetDevice(nullptr);
+}
+
+VqDevice* VqDeviceNode::GetCircuit() const {
+    return static_cast<VqDevice*>(GetDevice());
+}
+
+std::unique_ptr<ktDevice> VqDeviceNode::SetDevice(std::unique_ptr<ktDevice> device) {
+    auto* circuit = dynamic_cast<VqDevice*>(device.get());
+    if (!circuit) {
+        CodeError("VqDeviceNode::SetDevice : Not a VqDevice!", __FILE__, __LINE__);
+        return device;
+    }
+    // The windows come last, since they ask the calculator about the circuit as soon as they are drawn.
+    circuit->SetParent(this);
+    calculator_->SetDevice(circuit);
+    gainModels_->SetDevice(circuit);
+    circuit->UpdateSigList();
+    circuit->UpdateInstList();
+    return ktEditorNode::SetDevice(std::move(device));
+}
+
+void VqDeviceNode::OnPublish() {
+    ktEditorNode::OnPublish();
+    if (PublishesCalculator()) PublishVar("tdcalculator", *calculator_, "TDCalculator of the VqDevice node");
+}
+
+bool VqDeviceNode::ReadTB(TextBlock& block) {
+    const TDSettings before = calculator_->settings;
+    const VqDevice* present = GetCircuit();
+    if (ktEditorNode::ReadTB(block) || GetCircuit() != present) return !ktHasFailedBeyondSyntax();
+    // The circuit stays, so it keeps its settings and signals too.
+    static_cast<TDSettings&>(calculator_->settings) = before;
+    GetCircuit()->UpdateSigList();
+    GetCircuit()->UpdateInstList();
+    return false;
+}
+
+// Binary states
+
+void VqDeviceNode::Prepare() {
+    gainModels_->LoadState();
+    waveguides_->LoadState();
+    for (VqDispWGSection* section : GetCircuit()->GetAll<VqDispWGSection>()) section->dispmodel.LoadState();
+    ktEditorNode::Prepare();
+}
+
+void VqDeviceNode::StoreSFiles(FILE* sideFile) {
+    const KTString name = getSFHandlerName(this);
+    gainModels_->stateFiles.StoreSFiles(sideFile, name + kGainModelsSuffix);
+    waveguides_->GetSFHandler().StoreSFiles(sideFile, name + kWaveguidesSuffix);
+    SFHandler dispersion;
+    ForEachDispersionState(*GetCircuit(), dispersion, CopyState);
+    dispersion.StoreSFiles(sideFile, name + kDispersionSuffix);
+    ktEditorNode::StoreSFiles(sideFile);
+}
+
+void VqDeviceNode::ExtractSFiles(FILE* sideFile) {
+    const KTString name = getSFHandlerName(this);
+    gainModels_->stateFiles.ExtractSFiles(sideFile, name + kGainModelsSuffix);
+    waveguides_->GetSFHandler().ExtractSFiles(sideFile, name + kWaveguidesSuffix);
+    SFHandler dispersion;
+    dispersion.ExtractSFiles(sideFile, name + kDispersionSuffix);
+    ForEachDispersionState(*GetCircuit(), dispersion, [](const char* own, const char* stored) { CopyState(stored, own); });
+    ktEditorNode::ExtractSFiles(sideFile);
+}
+
+bool VqDeviceNode::Copy() {
+    CopiedGainModels() = gainModels_->stateFiles;
+    return ktEditorNode::Copy();
+}
+
+void VqDeviceNode::OnPaste() {
+    gainModels_->stateFiles = CopiedGainModels();
+    gainModels_->LoadState();
+}
