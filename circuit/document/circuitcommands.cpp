@@ -39,21 +39,28 @@ constexpr AddCommand kAddElementCommands[] = {
 };
 
 KTString HelpForAdding(const char* arguments, const char* kind) {
-    return ktFormat("( objectlayerindex, %s ): add the specified %s to the specified ktPICSymbolLayer", arguments, kind);
+    return ktFormat("( objectlayerindex, %s ): add the specified %s to the specified ktPICSymbolLayer", arguments,
+                    kind);
 }
 
 }  // namespace
 
 template <class Attachment>
 void VqDevice::PublishAddAttachment(const char* command, const char* description) {
-    PublishFunction(command, [this](KTCommandArgList& call) { return AddAttachment(std::make_unique<Attachment>(), call); }, description);
+    PublishFunction(
+        command, [this](KTCommandArgList& call) { return AddAttachment(std::make_unique<Attachment>(), call); },
+        description);
 }
 
 void VqDevice::OnPublish() {
     ktDevice::OnPublish();
     PublishList("subvqdevices", subDevices_, "list of sub-devices");
-    PublishAddAttachment<VqLink>("addlink", "( objectlayerindex, idxObj1, idxPort1, idxObj2, idxPort2 ): add a link to the specified object layer");
-    PublishAddAttachment<VqWire>("addwire", "( objectlayerindex, idxObj1, idxContact1, idxObj2, idxContact2 ): add a wire to the specified object layer");
+    PublishAddAttachment<VqLink>(
+        "addlink",
+        "( objectlayerindex, idxObj1, idxPort1, idxObj2, idxPort2 ): add a link to the specified object layer");
+    PublishAddAttachment<VqWire>(
+        "addwire",
+        "( objectlayerindex, idxObj1, idxContact1, idxObj2, idxContact2 ): add a wire to the specified object layer");
     for (const AddCommand& each : kAddElementCommands) {
         const auto add = [this, className = each.className](int layer, double z, double x) {
             return AddElement(ktDowncast<VqElement>(ktCreateDynamicObject(className)), layer, z, x);
@@ -64,7 +71,8 @@ void VqDevice::OnPublish() {
     PublishAddAttachment<VqCurrDrive>("addcurrdrive", HelpForAdding("idxObj, idxContact", "current drive"));
     PublishAddAttachment<VqVoltDrive>("addvoltdrive", HelpForAdding("idxObj, idxContact", "voltage drive"));
     PublishAddAttachment<VqMonitor>("addmonitor", HelpForAdding("idxObj, idxPort", "monitor"));
-    PublishCommand("addbbref", &VqDevice::AddBBRefCommand, "( objectlayerindex, z, x, bbindex ): add a reference to the specified building block");
+    PublishCommand("addbbref", &VqDevice::AddBBRefCommand,
+                   "( objectlayerindex, z, x, bbindex ): add a reference to the specified building block");
 
     const auto addLibrary = [this](const KTString& name) {
         const ktChange change(*this);
@@ -105,7 +113,8 @@ ktAppObject* VqDevice::AddAttachment(std::unique_ptr<VqAttachment> attachment, K
 ktAppObject* VqDevice::AddBBRefCommand(int layer, double z, double x, int block) {
     auto reference = std::make_unique<VqBBRef>();
     VqBB* definition = libraries_->GetBB(block);
-    if (!CheckTakesBlocks() || !definition || !PrepareNew(*reference, layer) || !reference->BindToBlock(*this, definition))
+    if (!CheckTakesBlocks() || !definition || !PrepareNew(*reference, layer) ||
+        !reference->BindToBlock(*this, definition))
         return nullptr;
     return AddElement(std::move(reference), layer, z, x);
 }

@@ -39,7 +39,8 @@ bool VqDevice::WriteContent(FBuff& out) {
     WriteExtents(out);
     if (!WriteNested(out, *libraries_))
         return ktRefuseLine("Unable to write %s of %s\n", VqBBLibraryList::kSignature.type, getClassName());
-    return WriteLayers(out) && WriteSubDevices(out) && WriteObjects(out) && WriteGridAndSnap(out) && WriteCalculator(out) && WriteGainModels(out);
+    return WriteLayers(out) && WriteSubDevices(out) && WriteObjects(out) && WriteGridAndSnap(out) &&
+           WriteCalculator(out) && WriteGainModels(out);
 }
 
 bool VqDevice::ReadContent(TextBlock& in) {
@@ -49,8 +50,9 @@ bool VqDevice::ReadContent(TextBlock& in) {
         if (!kName.Read(in, name, "device")) return false;
         SetName(name);
     }
-    return ReadExtents(in) && (in.IsBeforeVersion(1, kFirstMinorWithLibraries) || ReadLibraries(in)) && ReadLayers(in) &&
-           ReadSubDevices(in) && ReadObjects(in) && ReadGridAndSnap(in) && ReadCalculator(in) && ReadGainModels(in);
+    return ReadExtents(in) && (in.IsBeforeVersion(1, kFirstMinorWithLibraries) || ReadLibraries(in)) &&
+           ReadLayers(in) && ReadSubDevices(in) && ReadObjects(in) && ReadGridAndSnap(in) && ReadCalculator(in) &&
+           ReadGainModels(in);
 }
 
 bool VqDevice::ReadLibraries(TextBlock& in) {
@@ -81,8 +83,10 @@ const ktClassInfo* VqDevice::FindClassOfBlock(TextBlock& block) {
     const ktClassInfo* found = ktDevice::FindClassOfBlock(block);
     if (!found) return nullptr;
 
-    if (found->IsKindOf("VqPort") || found->IsKindOf("VqContactBase") || block.IsType("VqElement") || block.IsType("VqSection"))
-        ktRefuseLine("Invalid item in %s text block : %s   %s can not be in object list!\n", getClassName(), block.getHeader(), found->name);
+    if (found->IsKindOf("VqPort") || found->IsKindOf("VqContactBase") || block.IsType("VqElement") ||
+        block.IsType("VqSection"))
+        ktRefuseLine("Invalid item in %s text block : %s   %s can not be in object list!\n", getClassName(),
+                     block.getHeader(), found->name);
     else if (found->IsKindOf("VqBBRef") && !CheckTakesBlocks())
         ReportPendingError();
     else
@@ -99,7 +103,8 @@ std::unique_ptr<ktAppObject> VqDevice::ObjectToKeep(std::unique_ptr<ktAppObject>
 
 bool VqDevice::WriteCalculator(FBuff& out) {
     TDCalculator* calculator = GetTDCalculator();
-    return calculator && (WriteNested(out, *calculator) || ktRefuseLine("Unable to write TDCalculator parameter(s) of %s\n", getClassName()));
+    return calculator && (WriteNested(out, *calculator) ||
+                          ktRefuseLine("Unable to write TDCalculator parameter(s) of %s\n", getClassName()));
 }
 
 bool VqDevice::ReadCalculator(TextBlock& in) {
@@ -113,8 +118,9 @@ bool VqDevice::ReadCalculator(TextBlock& in) {
 
 bool VqDevice::WriteGainModels(FBuff& out) {
     TdtwLorentzModelDBase* models = GetLorentzModelDBase();
-    return models && (WriteNested(out, *models) ||
-                      ktRefuseLine("Unable to write %s of %s\n", TdtwLorentzModelDBase::kSignature.type, getClassName()));
+    return models &&
+           (WriteNested(out, *models) ||
+            ktRefuseLine("Unable to write %s of %s\n", TdtwLorentzModelDBase::kSignature.type, getClassName()));
 }
 
 bool VqDevice::ReadGainModels(TextBlock& in) {

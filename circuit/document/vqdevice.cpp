@@ -106,10 +106,8 @@ void VqDevice::UpdateInstList() {
 }
 
 void VqDevice::SetLam0(double wavelength) {
-    for (VqBBRef* reference : GetAll<VqBBRef>()) {
-        reference->GetVariables().SetLam0(wavelength);
+    for (VqBBRef* reference : GetAll<VqBBRef>())
         if (VqDevice* inside = reference->GetDevice()) inside->SetLam0(wavelength);
-    }
 }
 
 // Objects
@@ -162,6 +160,13 @@ bool VqDevice::CheckTakesBlocks() const {
     return !isBlock;
 }
 
+bool VqDevice::UsesObjectLayer(const ktObjectLayer& layer) const {
+    const auto usesIt = [&](const VqBBRef* each) {
+        return each->GetDevice() && each->GetDevice()->UsesObjectLayer(layer);
+    };
+    return ktDevice::UsesObjectLayer(layer) || std::ranges::any_of(GetAll<VqBBRef>(), usesIt);
+}
+
 KTString VqDevice::GetChildPath(const ktAppObject& child) const {
     const auto below = [](const KTString& path, const KTString& member) { return path.Empty() ? path : path + member; };
     if (const auto* inside = dynamic_cast<const VqBBDevice*>(&child); inside && inside->GetBBRef())
@@ -182,7 +187,8 @@ VqDevice* VqDevice::AddSubDevice(std::unique_ptr<VqDevice> circuit) {
 }
 
 bool VqDevice::IsSubDeviceReferenced(const VqDevice& circuit) const {
-    return std::ranges::any_of(GetAll<VqDeviceRef>(), [&](const VqDeviceRef* each) { return each->GetSubDevice() == &circuit; });
+    return std::ranges::any_of(GetAll<VqDeviceRef>(),
+                               [&](const VqDeviceRef* each) { return each->GetSubDevice() == &circuit; });
 }
 
 ktDevice* VqDevice::GetSubDevice(const ktClassInfo* kind, int i) const {
@@ -235,7 +241,8 @@ void VqDevice::CopySubDevices(const ktDevice& source, ktCopyMap& map) {
 }
 
 bool VqDevice::CanPasteObject(const ktAppObject& object, KTString& reason) const {
-    if (const auto* reference = dynamic_cast<const VqDeviceRef*>(&object)) return reference->CanBePastedInto(*this, reason);
+    if (const auto* reference = dynamic_cast<const VqDeviceRef*>(&object))
+        return reference->CanBePastedInto(*this, reason);
     const auto* attachment = dynamic_cast<const VqAttachment*>(&object);
     if (!attachment && !dynamic_cast<const VqElement*>(&object)) return ktDevice::CanPasteObject(object, reason);
 
@@ -246,7 +253,8 @@ bool VqDevice::CanPasteObject(const ktAppObject& object, KTString& reason) const
     if (attachment && !attachment->IsAttached()) return refuse("it is not connected to an element");
     const ktObjectLayer* layer = GetObjectLayer(static_cast<const VqObject&>(object).GetObjectLayerIndex());
     if (!layer) return refuse("the relevant object layer does not exist in this device");
-    if (!dynamic_cast<const ktPICSymbolLayer*>(layer)) return refuse("the relevant object layer is not a ktPICSymbolLayer");
+    if (!dynamic_cast<const ktPICSymbolLayer*>(layer))
+        return refuse("the relevant object layer is not a ktPICSymbolLayer");
 
     const auto* block = dynamic_cast<const VqBBRef*>(&object);
     if (!block) return true;

@@ -75,6 +75,7 @@ public:
 
     bool InsertChild(std::unique_ptr<ktAppObject>& object) override;
     void ClearContents() override;
+    bool UsesObjectLayer(const ktObjectLayer& layer) const override;
     KTString GetChildPath(const ktAppObject& child) const override;
     bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
     void OnEvent(ktEvent& event, int datum) override;

@@ -27,7 +27,7 @@ SFHandler& CopiedGainModels() {
 /// Each dispersion model keeps its own state file; in the side file they stand together, told apart by their numbers.
 /// Calls visit(path of its own, path in `together`) for each.
 void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto visit) {
-    for (int number = 0; VqDispWGSection* section : circuit.GetAll<VqDispWGSection>())
+    for (int number = 0; VqDispWGSection * section : circuit.GetAll<VqDispWGSection>())
         visit(section->dispmodel.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
               together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
 }
@@ -117,7 +117,8 @@ void VqDeviceNode::ExtractSFiles(FILE* sideFile) {
     waveguides_->GetSFHandler().ExtractSFiles(sideFile, name + kWaveguidesSuffix);
     SFHandler dispersion;
     dispersion.ExtractSFiles(sideFile, name + kDispersionSuffix);
-    ForEachDispersionState(*GetCircuit(), dispersion, [](const char* own, const char* stored) { CopyState(stored, own); });
+    ForEachDispersionState(*GetCircuit(), dispersion,
+                           [](const char* own, const char* stored) { CopyState(stored, own); });
     ktEditorNode::ExtractSFiles(sideFile);
 }
 

@@ -8,8 +8,11 @@
 bool ReadClipboardBlock(auto read) {
     TextBlock block;
     ktGetBlockFromLocalClipboard(block);
-    if (!block.Loaded()) error.set("Unable to get text block from the clipboard!\n");
-    else if (read(block)) return true;
-    else error.append("Failed to read text block in the clipboard!\n");
+    if (!block.Loaded())
+        error.set("Unable to get text block from the clipboard!\n");
+    else if (read(block))
+        return true;
+    else
+        error.append("Failed to read text block in the clipboard!\n");
     return false;
 }

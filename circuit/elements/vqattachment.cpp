@@ -30,7 +30,8 @@ bool VqAttachment::IsAttached() const {
 }
 
 void VqAttachment::SetEnd(int end, VqTerminal* terminal) {
-    if (VqTerminal* old = std::exchange(ends_[end], terminal)) old->attachments_.erase(std::ranges::find(old->attachments_, this));
+    if (VqTerminal* old = std::exchange(ends_[end], terminal))
+        old->attachments_.erase(std::ranges::find(old->attachments_, this));
     if (terminal) terminal->attachments_.push_back(this);
 }
 
@@ -106,8 +107,8 @@ void VqAttachment::CopyToClipboard() {
     const auto isCopiedToo = [&](const VqTerminal* end) { return group && end && group->Holds(end->GetElement()); };
     if (std::ranges::all_of(GetEnds(), isCopiedToo)) return VqObject::CopyToClipboard();
 
-    const KTString text = ktFormat("A selected %s is connected to an unselected element. The %s %s be copied.", GetKindName(),
-                                   GetKindName(), IsKindOf("VqWire") ? "cannot" : "can not");
+    const KTString text = ktFormat("A selected %s is connected to an unselected element. The %s %s be copied.",
+                                   GetKindName(), GetKindName(), IsKindOf("VqWire") ? "cannot" : "can not");
     if (onNotCopied)
         onNotCopied("Copying " + Capitalize(GetKindName()), text);
     else
@@ -162,8 +163,9 @@ bool VqAttachment::ReadPlace(TextBlock& in) {
     const char* which = numEnds_ == 1 ? "" : refusal->end == 0 ? "first " : "second ";
     const bool lacksElement = refusal->reason == Refusal::kNoElement;
     const auto [object, terminal] = addresses[refusal->end];
-    return ktRefuseLine("Invalid %s%s index: %d\n   of %s parameters in line:\n   %s", which, lacksElement ? "element" : TerminalWord(),
-                        lacksElement ? object : terminal, getClassName(), in.getLastLine());
+    return ktRefuseLine("Invalid %s%s index: %d\n   of %s parameters in line:\n   %s", which,
+                        lacksElement ? "element" : TerminalWord(), lacksElement ? object : terminal, getClassName(),
+                        in.getLastLine());
 }
 
 // VqConnection

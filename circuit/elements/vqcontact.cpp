@@ -21,10 +21,14 @@ using C = VqContact;
 constexpr ktRecordLine kOutline("w1 x1 w2 x2", &C::width1, &C::offset1, &C::width2, &C::offset2);
 /// In its place when there is a depth; older readers skip the further item.
 constexpr ktRecordLine kOutlineAndDepth("w1 x1 w2 x2", &C::width1, &C::offset1, &C::width2, &C::offset2, &C::depth);
-constexpr ktRecordLine kConnections("driveR[ohm] drivePosn[um] termR[ohm] termPosn[um]", &C::driver, &C::driveposn, &C::termr, &C::termposn);
+constexpr ktRecordLine kConnections("driveR[ohm] drivePosn[um] termR[ohm] termPosn[um]", &C::driver, &C::driveposn,
+                                    &C::termr, &C::termposn);
 constexpr ktRecordLine kElectrodeModel("twmEnable twModel", &C::twmenable, &C::twmodel);
-constexpr ktRecordLine kLineConstants("inductancePUL[Henry/m] capacitancePUL[Farad/m] resistancePUL[ohm] neff zcon[ohm]", &C::l, &C::c, &C::r, &C::neff, &C::z);
-constexpr ktRecordLine kEnabled("enablevinst enableiinst enablejunciinst", &C::enablevoltinst, &C::enablecurrinst, &C::enablejunciinst);
+constexpr ktRecordLine kLineConstants(
+    "inductancePUL[Henry/m] capacitancePUL[Farad/m] resistancePUL[ohm] neff zcon[ohm]", &C::l, &C::c, &C::r, &C::neff,
+    &C::z);
+constexpr ktRecordLine kEnabled("enablevinst enableiinst enablejunciinst", &C::enablevoltinst, &C::enablecurrinst,
+                                &C::enablejunciinst);
 
 struct Meter {
     ContactInstrument C::*instrument;
@@ -35,9 +39,12 @@ struct Meter {
 };
 
 constexpr Meter kMeters[] = {
-    {&C::voltinst, &C::enablevoltinst, ContactInstrument::kVoltage, VqInstrumentGroup::kContactVoltage, "ContactVInstrument"},
-    {&C::currinst, &C::enablecurrinst, ContactInstrument::kLongitudinalCurrent, VqInstrumentGroup::kContactCurrent, "ContactIInstrument"},
-    {&C::junciinst, &C::enablejunciinst, ContactInstrument::kJunctionCurrent, VqInstrumentGroup::kContactJunctionCurrent, "ContactJuncIInstrument"},
+    {&C::voltinst, &C::enablevoltinst, ContactInstrument::kVoltage, VqInstrumentGroup::kContactVoltage,
+     "ContactVInstrument"},
+    {&C::currinst, &C::enablecurrinst, ContactInstrument::kLongitudinalCurrent, VqInstrumentGroup::kContactCurrent,
+     "ContactIInstrument"},
+    {&C::junciinst, &C::enablejunciinst, ContactInstrument::kJunctionCurrent,
+     VqInstrumentGroup::kContactJunctionCurrent, "ContactJuncIInstrument"},
 };
 
 }  // namespace
@@ -114,7 +121,8 @@ bool VqContact::CheckValues() const {
 void VqContact::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqContactBase::CopyFrom(source, map);
     CopyLines(*this, source, kOutlineAndDepth, kConnections, kElectrodeModel, kLineConstants, kEnabled);
-    for (const Meter& meter : kMeters) (this->*meter.instrument).CopyFrom(static_cast<const VqContact&>(source).*meter.instrument);
+    for (const Meter& meter : kMeters)
+        (this->*meter.instrument).CopyFrom(static_cast<const VqContact&>(source).*meter.instrument);
 }
 
 bool VqContact::WriteContent(FBuff& out) {
@@ -139,7 +147,8 @@ bool VqContact::ReadContent(TextBlock& in) {
     for (const Meter& meter : kMeters) {
         ContactInstrument& instrument = this->*meter.instrument;
         if (!ReadInstrumentLine(in, instrument) || instrument.what != meter.quantity)
-            return ktRefuseLine("Incorrect value, what, of %s\n   of %s in line:\n   %s", meter.label, getClassName(), in.getLastLine());
+            return ktRefuseLine("Incorrect value, what, of %s\n   of %s in line:\n   %s", meter.label, getClassName(),
+                                in.getLastLine());
     }
     return true;
 }

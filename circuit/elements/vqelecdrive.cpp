@@ -9,7 +9,8 @@ KT_IMPLEMENT_CLASS(VqVoltDrive, VqElecDrive)
 
 namespace {
 
-constexpr ktRecordLine kEnabled("enablecurrinst enablevoltinst", &VqElecDrive::enablecurrinst, &VqElecDrive::enablevoltinst);
+constexpr ktRecordLine kEnabled("enablecurrinst enablevoltinst", &VqElecDrive::enablecurrinst,
+                                &VqElecDrive::enablevoltinst);
 
 }  // namespace
 
@@ -31,7 +32,8 @@ void VqElecDrive::Reposition() {
     const VqContactBase* contact = GetContact();
     if (!contact) return;
     const KTPlacement& place = contact->GetPlacement();
-    const auto [z, x] = place.ToAbs({contact->GetSymbolShift(contact->GetDrivePosition()), VqContactBase::kSymbolHeight});
+    const auto [z, x] =
+        place.ToAbs({contact->GetSymbolShift(contact->GetDrivePosition()), VqContactBase::kSymbolHeight});
     SetPosition(z, x, place.angle);
 }
 
@@ -74,15 +76,18 @@ bool VqElecDrive::WriteContent(FBuff& out) {
 
 bool VqElecDrive::ReadContent(TextBlock& in) {
     TextBlock signal;
-    if (!ReadName(in) || !ReadPlace(in) || !LoadNestedBlock(in, signal, "Failed to load TDsignal text block!")) return false;
+    if (!ReadName(in) || !ReadPlace(in) || !LoadNestedBlock(in, signal, "Failed to load TDsignal text block!"))
+        return false;
     if (!elecsig.Read(signal)) return ktRefuseLine("Invalid TDsignal parameter(s) of %s\n", getClassName());
     if (!kEnabled.Read(in, *this)) return RefuseLastLine(in, "parameters : enableCurrPInst, enableOptoLInst  ");
 
     const auto read = [&](DrvNodeInstrument& instrument, int quantity, const char* label) {
         return (ReadInstrumentLine(in, instrument) && instrument.VorI == quantity) ||
-               ktRefuseLine("Incorrect value of VorI of %s\n   of %s in line:\n   %s", label, getClassName(), in.getLastLine());
+               ktRefuseLine("Incorrect value of VorI of %s\n   of %s in line:\n   %s", label, getClassName(),
+                            in.getLastLine());
     };
-    return read(currinst, DrvNodeInstrument::kCurrent, "CurrInstrument") && read(voltinst, DrvNodeInstrument::kVoltage, "VoltInstrument");
+    return read(currinst, DrvNodeInstrument::kCurrent, "CurrInstrument") &&
+           read(voltinst, DrvNodeInstrument::kVoltage, "VoltInstrument");
 }
 
 void VqElecDrive::OnPublish() {

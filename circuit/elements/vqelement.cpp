@@ -73,7 +73,8 @@ bool ReadTerminals(TextBlock& in, const TBlockSig& signature, const char* compla
         TextBlock block;
         const bool loaded = block.LoadBlock(list);
         if (loaded && !block.IsType(terminal->getClassName())) block.setType(terminal->getClassName());
-        if (!loaded || !terminal->ReadBlock(block)) return ktRefuseLine("Failed to load %s\n", terminal->getClassName());
+        if (!loaded || !terminal->ReadBlock(block))
+            return ktRefuseLine("Failed to load %s\n", terminal->getClassName());
         append(std::move(terminal));
     }
     return true;
@@ -126,7 +127,8 @@ void VqElement::RefreshPorts() {
     const VqPortCounts wanted{numlhsports, numrhsports};
     const bool possible = std::min(wanted.lhs, wanted.rhs) >= 0 && std::max(wanted.lhs, wanted.rhs) <= kMaxTerminals;
     if (HasFixedPorts() ? wanted != ownPorts_ : !possible) {
-        error.set("The %s \"%s\" can not have %d LHS and %d RHS ports!\n", GetTypeName(), name_.Chars(), wanted.lhs, wanted.rhs);
+        error.set("The %s \"%s\" can not have %d LHS and %d RHS ports!\n", GetTypeName(), name_.Chars(), wanted.lhs,
+                  wanted.rhs);
         numlhsports = GetNumLhsPorts();
         numrhsports = GetNumRhsPorts();
         return;
@@ -218,8 +220,9 @@ void VqElement::PlacePorts() {
     const VqPortCounts counts = GetPortCounts();
     VqPortCounts placed;
     for (const auto& port : ports_) {
-        const ktPlanPoint local = port->IsLHS() ? ktPlanPoint(-length / 2, -width * PlaceOnEdge(++placed.lhs, counts.lhs))
-                                                : ktPlanPoint(length / 2, -width * PlaceOnEdge(++placed.rhs, counts.rhs));
+        const ktPlanPoint local = port->IsLHS()
+                                      ? ktPlanPoint(-length / 2, -width * PlaceOnEdge(++placed.lhs, counts.lhs))
+                                      : ktPlanPoint(length / 2, -width * PlaceOnEdge(++placed.rhs, counts.rhs));
         const auto [z, x] = placement_.ToAbs(local);
         port->SetPositionZX(z, x);
     }
@@ -235,7 +238,9 @@ void VqElement::PlaceContacts() {
 
 std::vector<VqAttachment*> VqElement::GetAttachments() const {
     std::vector<VqAttachment*> all;
-    const auto add = [&](const auto& terminal) { std::ranges::copy(terminal->GetAttachments(), std::back_inserter(all)); };
+    const auto add = [&](const auto& terminal) {
+        std::ranges::copy(terminal->GetAttachments(), std::back_inserter(all));
+    };
     std::ranges::for_each(ports_, add);
     std::ranges::for_each(contacts_, add);
     return all;
@@ -295,7 +300,8 @@ KTString VqElement::GetDiffScript(ktAppObject& object, const ktCopyMap& map) {
 // Its record
 
 bool VqElement::WriteContent(FBuff& out) {
-    return VqObject::WriteContent(out) && WriteName(out) && WriteLayerIndex(out) && WriteTerminals(out, kPortsList, "Ports", ports_);
+    return VqObject::WriteContent(out) && WriteName(out) && WriteLayerIndex(out) &&
+           WriteTerminals(out, kPortsList, "Ports", ports_);
 }
 
 bool VqElement::ReadContent(TextBlock& in) {
@@ -308,7 +314,8 @@ bool VqElement::ReadPortsList(TextBlock& in) {
     ClearPorts();
     const auto append = [this](auto port) { AppendPort(std::move(port)); };
     if (!ReadTerminals<VqPort>(in, kPortsList, "Failed to load ports list text block\n", *this, append)) return false;
-    if (std::ranges::is_partitioned(ports_, &VqPort::IsLHS) && (!HasFixedPorts() || GetPortCounts() == ownPorts_)) return true;
+    if (std::ranges::is_partitioned(ports_, &VqPort::IsLHS) && (!HasFixedPorts() || GetPortCounts() == ownPorts_))
+        return true;
     return ktRefuseLine("Invalid port in %s text block:\n   %s", getClassName(), in.getHeader());
 }
 
@@ -319,8 +326,10 @@ bool VqElement::WriteContactsList(FBuff& out) {
 bool VqElement::ReadContactsList(TextBlock& in) {
     ClearContacts();
     const auto append = [this](auto contact) { AppendContact(std::move(contact)); };
-    if (!ReadTerminals<VqContact>(in, kContactsList, "Failed to load contacts list text block\n", *this, append)) return false;
-    if (GetNumContacts() < GetMinContacts()) return ktRefuseLine("Invalid contacts number in %s text block\n", getClassName());
+    if (!ReadTerminals<VqContact>(in, kContactsList, "Failed to load contacts list text block\n", *this, append))
+        return false;
+    if (GetNumContacts() < GetMinContacts())
+        return ktRefuseLine("Invalid contacts number in %s text block\n", getClassName());
     UpdateGeometry();
     return true;
 }

@@ -24,7 +24,8 @@ bool VqMonitor::IsTaken(const VqTerminal& terminal) const {
 
 void VqMonitor::Reposition() {
     if (const VqPort* port = GetPort())
-        SetPosition(port->GetPosition().x, port->GetPosition().y, port->GetFacingAngle() + (port->IsLHS() ? -kSlant : kSlant));
+        SetPosition(port->GetPosition().x, port->GetPosition().y,
+                    port->GetFacingAngle() + (port->IsLHS() ? -kSlant : kSlant));
 }
 
 ktPlanRect VqMonitor::GetBoundingRect() const {
@@ -61,10 +62,14 @@ bool VqMonitor::WriteContent(FBuff& out) {
 
 bool VqMonitor::ReadContent(TextBlock& in) {
     TextBlock instruments;
-    if (!ReadName(in) || !ReadPlace(in) || !LoadNestedBlock(in, instruments, "Failed to load InstrumentList text block!")) return false;
-    if (!instrumentlist.ReadBlock(instruments)) return ktRefuseLine("Invalid InstrumentList parameter(s) of %s\n", getClassName());
+    if (!ReadName(in) || !ReadPlace(in) ||
+        !LoadNestedBlock(in, instruments, "Failed to load InstrumentList text block!"))
+        return false;
+    if (!instrumentlist.ReadBlock(instruments))
+        return ktRefuseLine("Invalid InstrumentList parameter(s) of %s\n", getClassName());
     return kSpectrum.Read(in, *this) ||
-           ktRefuseLine("Invalid %s parameters in line:\n   %s   required format: // enablespecmeas\n", getClassName(), in.getLastLine());
+           ktRefuseLine("Invalid %s parameters in line:\n   %s   required format: // enablespecmeas\n", getClassName(),
+                        in.getLastLine());
 }
 
 void VqMonitor::OnPublish() {

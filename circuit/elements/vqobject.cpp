@@ -135,11 +135,14 @@ void VqObject::PublishName(const char* ofWhat) {
 void VqObject::PublishLayerCommands(const char* ofWhat) {
     const auto setLayer = [this](int index) {
         const ktDevice* circuit = GetDevice();
-        if (circuit && circuit->AcceptsObjectLayer(*this, index) && circuit->GetObjectLayer(index)->IsKindOf("ktPICSymbolLayer"))
+        if (circuit && circuit->AcceptsObjectLayer(*this, index) &&
+            circuit->GetObjectLayer(index)->IsKindOf("ktPICSymbolLayer"))
             SetObjectLayer(circuit->GetObjectLayer(index));
     };
-    PublishCommand("getobjectlayerindex", &VqObject::GetObjectLayerIndex, KTString("(): get the index of the object layer of the ") + ofWhat);
-    PublishCommand("setobjectlayerindex", setLayer, KTString("( index ): set the index of the object layer of the ") + ofWhat);
+    PublishCommand("getobjectlayerindex", &VqObject::GetObjectLayerIndex,
+                   KTString("(): get the index of the object layer of the ") + ofWhat);
+    PublishCommand("setobjectlayerindex", setLayer,
+                   KTString("( index ): set the index of the object layer of the ") + ofWhat);
 }
 
 // Its record
@@ -156,7 +159,8 @@ bool VqObject::WriteName(FBuff& out) const {
 bool VqObject::ReadName(TextBlock& in) {
     const KTString line = in.EOB() ? "" : in.gets();
     const std::size_t comment = line.View().rfind(kNameComment);
-    const KTString name = Trimmed(line.View().substr(0, comment != std::string_view::npos ? comment : line.View().find("//")));
+    const KTString name =
+        Trimmed(line.View().substr(0, comment != std::string_view::npos ? comment : line.View().find("//")));
     if (name.Empty()) return RefuseLastLine(in, "parameter : name");
     SetName(Unquoted(name));
     return true;
@@ -174,8 +178,9 @@ bool VqObject::ReadLayerIndex(TextBlock& in) {
                             IsKindOf("VqElement") ? "parameter" : "parameters", in.getLastLine());
     ktObjectLayer* layer = GetDevice() ? GetDevice()->GetObjectLayer(index) : nullptr;
     if (!dynamic_cast<ktPICSymbolLayer*>(layer))
-        return ktRefuseLine("Invalid object layer index: %d\n   of %s parameters in line:\n   %s%s", index, getClassName(),
-                            in.getLastLine(), layer ? "   specified object layer is not a ktPICSymbolLayer\n" : "");
+        return ktRefuseLine("Invalid object layer index: %d\n   of %s parameters in line:\n   %s%s", index,
+                            getClassName(), in.getLastLine(),
+                            layer ? "   specified object layer is not a ktPICSymbolLayer\n" : "");
     SetObjectLayer(layer);
     return true;
 }

@@ -7,7 +7,8 @@ KT_IMPLEMENT_CLASS(VqOptoSource, ktAppPlacedObject)
 namespace {
 
 using S = VqOptoSource;
-constexpr ktRecordLine kSettings("enableoptopinst enableoptolinst modepol modeIdx", &S::enableoptopinst, &S::enableoptolinst, &S::modepol, &S::modeindex);
+constexpr ktRecordLine kSettings("enableoptopinst enableoptolinst modepol modeIdx", &S::enableoptopinst,
+                                 &S::enableoptolinst, &S::modepol, &S::modeindex);
 constexpr ktRecordLine kSettings12("", &S::enableoptopinst, &S::enableoptolinst, &S::modepol);
 constexpr ktRecordLine kSettings11("", &S::enableoptopinst, &S::enableoptolinst);
 
@@ -34,7 +35,8 @@ bool VqOptoSource::IsTaken(const VqTerminal& terminal) const {
 }
 
 void VqOptoSource::Reposition() {
-    if (const VqPort* port = GetPort()) SetPosition(port->GetPosition().x, port->GetPosition().y, port->GetFacingAngle());
+    if (const VqPort* port = GetPort())
+        SetPosition(port->GetPosition().x, port->GetPosition().y, port->GetFacingAngle());
 }
 
 ktPlanRect VqOptoSource::GetBoundingRect() const {
@@ -43,7 +45,8 @@ ktPlanRect VqOptoSource::GetBoundingRect() const {
 
 bool VqOptoSource::ContainsLocal(const ktPlanPoint& point, double) const {
     const auto [along, across] = point;
-    return along >= 0 && along <= kStemLength + kHeadSize && std::abs(across) <= (along < kStemLength ? kStemWidth : kHeadSize) / 2;
+    return along >= 0 && along <= kStemLength + kHeadSize &&
+           std::abs(across) <= (along < kStemLength ? kStemWidth : kHeadSize) / 2;
 }
 
 void VqOptoSource::CollectRunMembers(VqRunMembers& members) {
@@ -75,13 +78,15 @@ bool VqOptoSource::WriteContent(FBuff& out) {
 
 bool VqOptoSource::ReadContent(TextBlock& in) {
     TextBlock signal;
-    if (!ReadName(in) || !ReadPlace(in) || !LoadNestedBlock(in, signal, "Failed to load OptoSignal text block!")) return false;
+    if (!ReadName(in) || !ReadPlace(in) || !LoadNestedBlock(in, signal, "Failed to load OptoSignal text block!"))
+        return false;
     if (!optosig.Read(signal)) return ktRefuseLine("Invalid OptoSignal parameter(s)\n   of %s", getClassName());
     if (!ReadSettings(in, *this)) return RefuseLastLine(in, "parameters : enableOptoPInst,   enableOptoLInst");
 
     const auto read = [&](OptoSignalInstrument& instrument, int quantity, const char* label) {
         return (ReadInstrumentLine(in, instrument) && instrument.PorLam == quantity) ||
-               ktRefuseLine("Incorrect value of PorLam of %s\n   of %s in line:\n   %s", label, getClassName(), in.getLastLine());
+               ktRefuseLine("Incorrect value of PorLam of %s\n   of %s in line:\n   %s", label, getClassName(),
+                            in.getLastLine());
     };
     return read(powerinst, OptoSignalInstrument::kPower, "OptoPInstrument") &&
            read(lambdainst, OptoSignalInstrument::kWavelength, "OptoLInstrument");

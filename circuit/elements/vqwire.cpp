@@ -27,18 +27,21 @@ int VqWire::GetContactWireEnd(const VqContactBase& contact) const {
 
 void VqWire::Reposition() {
     if (!IsAttached()) return;
-    const ktPlanPoint from = ConnectionPoint(*GetContact(1), wireconn1posn), to = ConnectionPoint(*GetContact(2), wireconn2posn);
+    const ktPlanPoint from = ConnectionPoint(*GetContact(1), wireconn1posn),
+                      to = ConnectionPoint(*GetContact(2), wireconn2posn);
     const ktPlanPoint out1 = GetContact(1)->GetDirection(), out2 = GetContact(2)->GetDirection();
 
     // Each stub leans towards the other end, along its contact.
     const VqElement& section = *GetContact(1)->GetElement();
     const double lean = 0.4 * section.GetSymbolLength() / std::max(section.GetNumContacts(), 4);
     const auto stubEnd = [&](const ktPlanPoint& start, const ktPlanPoint& out, double sideways) {
-        const ktPlanPoint onwards(std::abs(out.y) * (from.x < to.x ? 1 : -1), std::abs(out.x) * (from.y < to.y ? 1 : -1));
+        const ktPlanPoint onwards(std::abs(out.y) * (from.x < to.x ? 1 : -1),
+                                  std::abs(out.x) * (from.y < to.y ? 1 : -1));
         return ktGetPointAlong(ktGetPointAlong(start, out, kStubLength), onwards, sideways);
     };
     constexpr double kTop = VqContactBase::kSymbolHeight;
-    SetRoute(ktGetMidpoint(from, to), {ktGetPointAlong(from, out1, kTop), stubEnd(from, out1, lean), stubEnd(to, out2, -lean), ktGetPointAlong(to, out2, kTop)});
+    SetRoute(ktGetMidpoint(from, to), {ktGetPointAlong(from, out1, kTop), stubEnd(from, out1, lean),
+                                       stubEnd(to, out2, -lean), ktGetPointAlong(to, out2, kTop)});
 }
 
 bool VqWire::IsTaken(const VqTerminal& terminal) const {
@@ -52,7 +55,9 @@ void VqWire::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 }
 
 KTString VqWire::GetDiffScript(ktAppObject& edited, const ktCopyMap&) {
-    return kPositions.AreEqual(*this, static_cast<const VqWire&>(edited)) ? "" : ktScriptLine(Call(GetPath(), "refreshwire"));
+    return kPositions.AreEqual(*this, static_cast<const VqWire&>(edited))
+               ? ""
+               : ktScriptLine(Call(GetPath(), "refreshwire"));
 }
 
 bool VqWire::WriteContent(FBuff& out) {
@@ -62,9 +67,11 @@ bool VqWire::WriteContent(FBuff& out) {
 bool VqWire::ReadContent(TextBlock& in) {
     if (!ReadName(in) || !ReadPlace(in)) return false;
     if (!kPositions.Read(in, *this))
-        return ktRefuseLine("Invalid contact connection position parameters: %s\nrequired format: %s\n", in.getLastLine(), kPositions.Comment());
+        return ktRefuseLine("Invalid contact connection position parameters: %s\nrequired format: %s\n",
+                            in.getLastLine(), kPositions.Comment());
     if (!kResistance.Read(in, *this))
-        return ktRefuseLine("Invalid wire resistance: %s\nrequired format: %s\n", in.getLastLine(), kResistance.Comment());
+        return ktRefuseLine("Invalid wire resistance: %s\nrequired format: %s\n", in.getLastLine(),
+                            kResistance.Comment());
     Reroute();
     return true;
 }

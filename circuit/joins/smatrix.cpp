@@ -35,7 +35,8 @@ void WriteSMatrixBlock(TextBlock& block, const VqSMatrix& matrix) {
     for (int input = 1; input <= matrix.GetSize(); ++input) {
         KTString line = ktFormat("%-2d ", input);
         for (int output = 1; output <= matrix.GetSize(); ++output)
-            line += "{" + CoefficientText(matrix(output, input).real()) + " " + CoefficientText(matrix(output, input).imag()) + "} ";
+            line += "{" + CoefficientText(matrix(output, input).real()) + " " +
+                    CoefficientText(matrix(output, input).imag()) + "} ";
         block.Append(line + "\n");
     }
     block.EndWrite();

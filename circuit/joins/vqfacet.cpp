@@ -73,7 +73,8 @@ bool VqFacet::ReadCoefficients(TextBlock& in, Coefficients& coefficients, const 
     if (!kShares.Parse(in.gets(), coefficients, GetNameSpace()) || !AreFractionsInRange()) return RefuseLastLine(in);
     for (const auto& [member, name] : kFields)
         if (!ParseField(in.gets(), coefficients.*member, GetNameSpace()))
-            return ktRefuseLine("Invalid %s parameters: tLR_%s, rLL_%s, rRR_%s\n", getClassName(), polarisation, polarisation, polarisation);
+            return ktRefuseLine("Invalid %s parameters: tLR_%s, rLL_%s, rRR_%s\n", getClassName(), polarisation,
+                                polarisation, polarisation);
     return true;
 }
 

@@ -46,7 +46,9 @@ bool VqJoin::ReadContent(TextBlock& in) {
 
 bool VqJoin::ReadMatrix(TextBlock& in, VqSMatrix& matrix, const char* title) {
     TextBlock block;
-    if (!LoadNestedBlock(in, block, *title ? ktFormat("Failed to load %s SMatrix text block!\n", title).Chars() : "Failed to load SMatrix data!\n"))
+    if (!LoadNestedBlock(in, block,
+                         *title ? ktFormat("Failed to load %s SMatrix text block!\n", title).Chars()
+                                : "Failed to load SMatrix data!\n"))
         return false;
     return ReadSMatrixBlock(block, matrix, getClassName()) ||
            ktRefuseLine("Invalid %s%sSMatrix parameter(s) of %s\n", title, *title ? "-" : "", getClassName());
@@ -55,12 +57,15 @@ bool VqJoin::ReadMatrix(TextBlock& in, VqSMatrix& matrix, const char* title) {
 void VqJoin::PublishMatrix(VqSMatrix& matrix, const char* ending, const char* pasteDescription) {
     const auto paste = [this, target = &matrix] {
         VqSMatrix pasted;
-        if (!ReadClipboardBlock([&](TextBlock& block) { return ReadSMatrixBlock(block, pasted, getClassName()); })) return;
+        if (!ReadClipboardBlock([&](TextBlock& block) { return ReadSMatrixBlock(block, pasted, getClassName()); }))
+            return;
         const ktChange change(*this);
         *target = std::move(pasted);
         SetGeneral(true);
     };
-    PublishFunction(KTString("setsmatelt") + ending, [this, target = &matrix](KTCommandArgList& call) { SetElementCommand(*target, call); },
+    PublishFunction(
+        KTString("setsmatelt") + ending,
+        [this, target = &matrix](KTCommandArgList& call) { SetElementCommand(*target, call); },
         "( i, j, real, imag ): set the element of general scattering matrix");
     PublishCommand(KTString("pastesmat") + ending, paste, pasteDescription);
 }
@@ -72,9 +77,11 @@ void VqJoin::SetElementCommand(VqSMatrix& matrix, KTCommandArgList& call) {
     const int i = call[1], j = call[2], size = resizes ? call[5].to_int() : matrix.GetSize();
     const std::complex<double> value(call[3].to_double(), call[4].to_double());
     if (error) return;
-    if (size > VqSMatrix::kMaxSize) return error.set("A scattering matrix can have at most %d rows\n", VqSMatrix::kMaxSize);
+    if (size > VqSMatrix::kMaxSize)
+        return error.set("A scattering matrix can have at most %d rows\n", VqSMatrix::kMaxSize);
     if (std::min(i, j) < 1 || std::max(i, j) > size)
-        return error.set("The %d x %d scattering matrix of \"%s\" has no element (%d,%d)\n", size, size, name_.Chars(), i, j);
+        return error.set("The %d x %d scattering matrix of \"%s\" has no element (%d,%d)\n", size, size, name_.Chars(),
+                         i, j);
     const ktChange change(*this);
     if (resizes) matrix = VqSMatrix(size);
     matrix(i, j) = value;
@@ -88,7 +95,8 @@ void VqGeneralJoin::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 }
 
 KTString VqGeneralJoin::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {
-    return VqJoin::GetDiffScript(edited, map) + SMatrixDiffScript(GetPath(), "setsmatelt", smatrix, static_cast<VqGeneralJoin&>(edited).smatrix);
+    return VqJoin::GetDiffScript(edited, map) +
+           SMatrixDiffScript(GetPath(), "setsmatelt", smatrix, static_cast<VqGeneralJoin&>(edited).smatrix);
 }
 
 bool VqGeneralJoin::WriteContent(FBuff& out) {

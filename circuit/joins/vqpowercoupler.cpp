@@ -12,7 +12,8 @@ using C = P::Coefficients;
 
 constexpr ktRecordLine kFlags("isGeneral isLossy isReflecting", &P::isgeneral, &P::islossy, &P::isreflecting);
 constexpr ktRecordLine kShares("coupCoeffL1R2TE insLossTE reflCoeffTE coupCoeffL1R2TM insLossTM reflCoeffTM",
-    kOfTE<&C::coupcoeffl1r2>, kOfTE<&C::insloss>, kOfTE<&C::reflcoeff>, kOfTM<&C::coupcoeffl1r2>, kOfTM<&C::insloss>, kOfTM<&C::reflcoeff>);
+                               kOfTE<&C::coupcoeffl1r2>, kOfTE<&C::insloss>, kOfTE<&C::reflcoeff>,
+                               kOfTM<&C::coupcoeffl1r2>, kOfTM<&C::insloss>, kOfTM<&C::reflcoeff>);
 constexpr ktRecordLine kOldShares("", kOfTE<&C::coupcoeffl1r2>, kOfTE<&C::insloss>, kOfTE<&C::reflcoeff>);
 
 constexpr const char* kCouplingHelp = "power coupling coefficient from upper LHS port to lower RHS port, as a fraction";
@@ -36,7 +37,8 @@ bool VqPowerCoupler::WriteContent(FBuff& out) {
 
 bool VqPowerCoupler::ReadContent(TextBlock& in) {
     if (!VqJoinMma::ReadContent(in)) return false;
-    const bool read = kFlags.Read(in, *this) && (HasPolarisations(in) ? kShares.Read(in, *this) : kOldShares.Read(in, *this));
+    const bool read =
+        kFlags.Read(in, *this) && (HasPolarisations(in) ? kShares.Read(in, *this) : kOldShares.Read(in, *this));
     return (read && AreFractionsInRange()) || RefuseLastLine(in);
 }
 

@@ -9,9 +9,13 @@ namespace {
 using D = VqDireCoupler;
 
 // The losses are per cm, whatever the comment says.
-constexpr ktRecordLine kValues("modepol length effIndexTE effGroupIndexTE effLossTE[1/um] kappaTE[1/um] effIndexTM effGroupIndexTM effLossTM[1/um] kappaTM[1/um]",
-    &D::modepol, &D::length, &D::effindexte, &D::effgroupindexte, &D::efflosste, &D::coeffkappate, &D::effindextm, &D::effgroupindextm, &D::efflosstm, &D::coeffkappatm);
-constexpr ktRecordLine kValues13("", &D::modepol, &D::coeffkappate, &D::length, &D::effindexte, &D::effgroupindexte, &D::efflosste, &D::effindextm, &D::effgroupindextm, &D::efflosstm);
+constexpr ktRecordLine kValues(
+    "modepol length effIndexTE effGroupIndexTE effLossTE[1/um] kappaTE[1/um] effIndexTM effGroupIndexTM "
+    "effLossTM[1/um] kappaTM[1/um]",
+    &D::modepol, &D::length, &D::effindexte, &D::effgroupindexte, &D::efflosste, &D::coeffkappate, &D::effindextm,
+    &D::effgroupindextm, &D::efflosstm, &D::coeffkappatm);
+constexpr ktRecordLine kValues13("", &D::modepol, &D::coeffkappate, &D::length, &D::effindexte, &D::effgroupindexte,
+                                 &D::efflosste, &D::effindextm, &D::effgroupindextm, &D::efflosstm);
 constexpr ktRecordLine kValues12("", &D::length, &D::effindexte, &D::effgroupindexte, &D::efflosste, &D::coeffkappate);
 
 bool ReadValues(TextBlock& in, VqDireCoupler& coupler) {

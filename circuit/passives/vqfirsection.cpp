@@ -12,7 +12,8 @@ namespace {
 constexpr int kLastTailType = 2;
 
 using F = VqFIRSection;
-constexpr ktRecordLine kFilter("modepol nummodes firLength tailWidth tailType", &F::modepol, &F::nummodes, &F::firlength, &F::tailwidth, &F::tailtype);
+constexpr ktRecordLine kFilter("modepol nummodes firLength tailWidth tailType", &F::modepol, &F::nummodes,
+                               &F::firlength, &F::tailwidth, &F::tailtype);
 constexpr ktRecordLine kFilter12("", &F::modepol, &F::nummodes, &F::firlength, &F::tailwidth);
 
 bool IsTailType(int code) {
@@ -26,7 +27,9 @@ VqPortCounts PortsOf(const SmatSpectrum& spectrum) {
 /// The statements that make the spectrum at the path equal to this one.
 KTString ScriptThatBuilds(const SmatSpectrum& spectrum, const KTString& path) {
     KTString script;
-    const auto call = [&](const char* command, const auto&... arguments) { script += ktScriptLine(Call(path, command, arguments...)); };
+    const auto call = [&](const char* command, const auto&... arguments) {
+        script += ktScriptLine(Call(path, command, arguments...));
+    };
     call("alloc", spectrum.GetNumLambdas(), spectrum.GetNumPorts(), spectrum.GetNumSpectra());
     for (int i = 1; i <= spectrum.GetNumPorts(); ++i) {
         const SmatSpectrum::Port& port = spectrum.GetPortDef(i);
@@ -59,7 +62,8 @@ bool VqFIRSection::CheckPortsCanBecome(VqPortCounts wanted) const {
     if (HasPortAttachments()) reasons += Capitalize(name_) + " is connected by link(s)/monitor(s)/optical source(s).\n";
     if (wanted.lhs == 0) reasons += "Number of LHS ports should be greater than 0.\n";
     if (wanted.rhs == 0) reasons += "Number of RHS ports should be greater than 0.\n";
-    if (!reasons.Empty()) error.set("Number of ports on %s can not be changed because:\n%s", name_.Chars(), reasons.Chars());
+    if (!reasons.Empty())
+        error.set("Number of ports on %s can not be changed because:\n%s", name_.Chars(), reasons.Chars());
     return reasons.Empty();
 }
 
@@ -93,7 +97,8 @@ KTString VqFIRSection::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) 
     const SmatSpectrum& wanted = static_cast<const VqFIRSection&>(edited).smatspectrum;
     if (smatspectrum.EqualsTo(wanted)) return VqSection::GetDiffScript(edited, map);
     const KTString path = GetPath();
-    return VqSection::GetDiffScript(edited, map) + ScriptThatBuilds(wanted, path + ".smatspectrum") + ktScriptLine(Call(path, "refreshports"));
+    return VqSection::GetDiffScript(edited, map) + ScriptThatBuilds(wanted, path + ".smatspectrum") +
+           ktScriptLine(Call(path, "refreshports"));
 }
 
 bool VqFIRSection::WriteContent(FBuff& out) {
@@ -119,6 +124,7 @@ void VqFIRSection::OnPublish() {
     const auto paste = [this] {
         if (ReadClipboardBlock([this](TextBlock& block) { return ReadSMatrixSpectrum(block); })) RefreshPorts();
     };
+    smatspectrum.onChange = [this] { const ktChange change(*this); };
     PublishVar("firlength", firlength, "number of coeffs in FIR filter");
     PublishVar("tailwidth", tailwidth, "width of tail of FIR filter");
     PublishVar("tailtype", tailtype, "tail type of FIR filter");

@@ -9,9 +9,13 @@ namespace {
 using M = VqMZI;
 
 // The losses are per cm, whatever the comment says.
-constexpr ktRecordLine kValues("modepol arm1length deltalength effIndexTE effGroupIndexTE effLossTE[1/um] effIndexTM effGroupIndexTM effLossTM[1/um]",
-    &M::modepol, &M::arm1length, &M::deltalength, &M::effindexte, &M::effgroupindexte, &M::efflosste, &M::effindextm, &M::effgroupindextm, &M::efflosstm);
-constexpr ktRecordLine kValues12("", &M::arm1length, &M::deltalength, &M::effindexte, &M::effgroupindexte, &M::efflosste);
+constexpr ktRecordLine kValues(
+    "modepol arm1length deltalength effIndexTE effGroupIndexTE effLossTE[1/um] effIndexTM effGroupIndexTM "
+    "effLossTM[1/um]",
+    &M::modepol, &M::arm1length, &M::deltalength, &M::effindexte, &M::effgroupindexte, &M::efflosste, &M::effindextm,
+    &M::effgroupindextm, &M::efflosstm);
+constexpr ktRecordLine kValues12("", &M::arm1length, &M::deltalength, &M::effindexte, &M::effgroupindexte,
+                                 &M::efflosste);
 
 }  // namespace
 
@@ -33,7 +37,8 @@ bool VqMZI::ReadContent(TextBlock& in) {
 void VqMZI::OnPublish() {
     VqSection::OnPublish();
     PublishVar("arm1length", arm1length, "physical length of upper arm of the Mach-Zehnder interferometer");
-    PublishVar("deltalength", deltalength, "physical length difference between upper arm and lower arm of the Mach-Zehnder interferometer");
+    PublishVar("deltalength", deltalength,
+               "physical length difference between upper arm and lower arm of the Mach-Zehnder interferometer");
     PublishTEValues(*this);
     PublishTMValues(*this);
 }

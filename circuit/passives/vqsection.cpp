@@ -5,8 +5,10 @@
 KT_IMPLEMENT_CLASS_NO_FACTORY(VqSection, VqElement)
 
 VqEffectiveValues::VqEffectiveValues()
-    : effindexte(CircuitSettings.defaultNeff), effgroupindexte(CircuitSettings.defaultNgroup),
-      effindextm(CircuitSettings.defaultNeff), effgroupindextm(CircuitSettings.defaultNgroup) {}
+    : effindexte(CircuitSettings.defaultNeff),
+      effgroupindexte(CircuitSettings.defaultNgroup),
+      effindextm(CircuitSettings.defaultNeff),
+      effgroupindextm(CircuitSettings.defaultNgroup) {}
 
 void VqSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqElement::CopyFrom(source, map);

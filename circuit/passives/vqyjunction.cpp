@@ -9,9 +9,13 @@ namespace {
 using Y = VqYJunction;
 
 // The losses are per cm, whatever the comment says.
-constexpr ktRecordLine kValues("modepol couplingeff11 length effIndexTE effGroupIndexTE effLossTE[1/um] effIndexTM effGroupIndexTM effLossTM[1/um]",
-    &Y::modepol, &Y::couplingcoeff11, &Y::length, &Y::effindexte, &Y::effgroupindexte, &Y::efflosste, &Y::effindextm, &Y::effgroupindextm, &Y::efflosstm);
-constexpr ktRecordLine kValues12("", &Y::couplingcoeff11, &Y::length, &Y::effindexte, &Y::effgroupindexte, &Y::efflosste);
+constexpr ktRecordLine kValues(
+    "modepol couplingeff11 length effIndexTE effGroupIndexTE effLossTE[1/um] effIndexTM effGroupIndexTM "
+    "effLossTM[1/um]",
+    &Y::modepol, &Y::couplingcoeff11, &Y::length, &Y::effindexte, &Y::effgroupindexte, &Y::efflosste, &Y::effindextm,
+    &Y::effgroupindextm, &Y::efflosstm);
+constexpr ktRecordLine kValues12("", &Y::couplingcoeff11, &Y::length, &Y::effindexte, &Y::effgroupindexte,
+                                 &Y::efflosste);
 
 }  // namespace
 
@@ -32,7 +36,8 @@ bool VqYJunction::ReadContent(TextBlock& in) {
 
 void VqYJunction::OnPublish() {
     VqSection::OnPublish();
-    PublishVar("couplingcoeff11", couplingcoeff11, "coupling efficient of the y-junction from upper LHS port to RHS port");
+    PublishVar("couplingcoeff11", couplingcoeff11,
+               "coupling efficient of the y-junction from upper LHS port to RHS port");
     PublishVar("length", length, "physical length of the y-junction");
     PublishTEValues(*this);
     PublishTMValues(*this);

@@ -215,8 +215,8 @@ bool ktDevice::ReadListedObject(TextBlock& block, ObjectList& others) {
     }
 
     object->SetParent(this);
-    if (!object->ReadBlock(block)) return ktRefuseLine("Failed to load %s\n", objectClass->name);
-    object = ObjectToKeep(std::move(object));
-    if (object && !InsertChild(object)) others.push_back(std::move(object));
+    object = object->ReadBlock(block) ? ObjectToKeep(std::move(object)) : nullptr;
+    if (!object) return ktRefuseLine("Failed to load %s\n", objectClass->name);
+    if (!InsertChild(object)) others.push_back(std::move(object));
     return true;
 }

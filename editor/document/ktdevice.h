@@ -220,7 +220,7 @@ protected:
         return ReadObjectList(in, others, title);
     }
     /// Two steps of ReadObjectList: the class for a block, whose type it may change (null, after a message, fails the
-    /// reading), and the object to keep for one that was read (null for none).
+    /// reading), and the object to keep for one that was read (null fails it too).
     virtual const ktClassInfo* FindClassOfBlock(TextBlock& block);
     virtual std::unique_ptr<ktAppObject> ObjectToKeep(std::unique_ptr<ktAppObject> read) { return read; }
     /// Puts the modern form in the place of each object that has one.

@@ -99,7 +99,7 @@ bool ReadSpectrum(FILE* file, SmatSpectrum& spectrum) {
 }  // namespace
 
 DispModel::DispModel() {
-    setSFHandle(handler_, "DispModel");
+    setSFHandle(handler_, kStateName);
     stateVersion = kStateVersion;
 }
 

@@ -17,6 +17,8 @@ class WGuide;
 class DispModel : public Announcing<Updatable> {
 public:
     static constexpr const char* kBlockType = "dispmodel";
+    /// Of its sub-file in its handler.
+    static constexpr const char* kStateName = "DispModel";
 
     /// What the transmission depends on.
     struct Inputs {
