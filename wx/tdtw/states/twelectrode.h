@@ -1,0 +1,46 @@
+#pragma once
+
+// A contact as a ladder with one cell for each z-cell under it, in SI units. Cell i (from 0) joins node i to node i + 1
+// through its inductance and resistance; its capacitance and its shunt to the junction hang on node i + 1.
+
+#include <vector>
+
+/// What stays the same during a run.
+struct TWElectrode {
+    struct Cell {
+        double length = 0;  ///< um
+        double inductance = 0;
+        double resistance = 0;
+        double capacitance = 0;
+        double shuntResistance = 0;
+    };
+    struct Wire {
+        int cell = 0;
+        double resistance = 0;
+    };
+
+    int GetNumCells() const { return static_cast<int>(cells.size()); }
+
+    std::vector<Cell> cells;
+    std::vector<Wire> wires;
+    int driveCell = 0;  ///< the drive acts on its left-hand node
+    int termCell = 0;
+    double driveResistance = 1;
+    double termResistance = 1e30;
+};
+
+/// The voltages and currents of a contact, also of one that is a single node.
+struct TWElectrodeState {
+    /// All 0.
+    void Alloc(int numCells, int numWires);
+    double GetCellVoltage(int cell) const { return nodeVoltage[cell + 1]; }
+
+    double driveVoltage = 0;  ///< behind the drive's resistance
+    double driveCurrent = 0;
+    std::vector<double> junctionVoltage;  ///< by cell
+    std::vector<double> shuntCurrent;     ///< by cell, into the junction
+    std::vector<double> nodeVoltage;      ///< one more than cells
+    std::vector<double> branchCurrent;    ///< by cell, to the right; and a last one that stays 0
+    std::vector<double> wireVoltage;      ///< by wire, where it meets this contact
+    std::vector<double> wireFarVoltage;   ///< at its other end
+};
