@@ -20,7 +20,8 @@ std::vector<std::string> ChainOf(int numElements) {
     for (int i = 0; i < numElements; ++i) {
         const bool hasGain = i % 10 == 0;
         const int element = add(i % 10 == 5 ? ktFormat("Ref& e = d.addfacet(1,%d,0); e.reflcoeffte=0.3", 2 * i)
-                                            : ktFormat("Ref& e = d.add%swgsection(1,%d,0); e.length=100; e.tsub=30", hasGain ? "gain" : "", 2 * i));
+                                            : ktFormat("Ref& e = d.add%swgsection(1,%d,0); e.length=100; e.tsub=30",
+                                                       hasGain ? "gain" : "", 2 * i));
         if (previous) add(ktFormat("d.addlink(1,%d,2,%d,1)", previous, element));
         if (hasGain) {
             add(ktFormat("Ref& i = d.addcurrdrive(1,%d,1); i.elecsig.insert(RAMP,1)", element));
@@ -34,7 +35,9 @@ std::vector<std::string> ChainOf(int numElements) {
 class CircuitProgram : public ScriptedProgram {
 public:
     CircuitProgram() { Do("p.addsubnode(VqDevice,C); Ref& c = p.findnode(C); Ref& d = c.vqdevice"); }
-    explicit CircuitProgram(const benchmark::State& state) : CircuitProgram() { DoAll(ChainOf(static_cast<int>(state.range()))); }
+    explicit CircuitProgram(const benchmark::State& state) : CircuitProgram() {
+        DoAll(ChainOf(static_cast<int>(state.range())));
+    }
 
     void DoAll(const std::vector<std::string>& statements) {
         for (const std::string& statement : statements) Do(statement);

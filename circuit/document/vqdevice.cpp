@@ -172,7 +172,6 @@ KTString VqDevice::GetChildPath(const ktAppObject& child) const {
     if (const auto* inside = dynamic_cast<const VqBBDevice*>(&child); inside && inside->GetBBRef())
         return below(inside->GetBBRef()->GetPath(), ".bbrefdevice");
     if (const int i = GetSubDeviceIndex(&child); i > 0) return below(GetPath(), ".subvqdevices[" + numtoA(i) + "]");
-    if (&child == labels_.get()) return ktAppObject::GetChildPath(child);
     return ktDevice::GetChildPath(child);
 }
 

@@ -248,6 +248,13 @@ std::vector<VqAttachment*> VqElement::GetAttachments() const {
 
 // Its place in the circuit
 
+KTString VqElement::GetChildPath(const ktAppObject& child) const {
+    if (!child.IsKindOf(VqContact::getStaticClassInfo())) return VqObject::GetChildPath(child);
+    const int index = ktIndexIn(contacts_, &child);
+    const KTString path = GetPath();
+    return index == 0 || path.Empty() ? "" : ktFormat("%s.contacts[%d]", path.Chars(), index);
+}
+
 void VqElement::EnterCircuit(VqDevice& circuit) {
     VqObject::EnterCircuit(circuit);
     for (const auto& contact : contacts_) contact->EnterCircuit(circuit);

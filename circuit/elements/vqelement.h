@@ -78,6 +78,7 @@ public:
 
     /// Here: those of its contacts.
     void CollectRunMembers(VqRunMembers& members) override;
+    KTString GetChildPath(const ktAppObject& child) const override;
     void NotifyBeforeRemoval() override;
     void OnPaste(ktDevice& circuit) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;

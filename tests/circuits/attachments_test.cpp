@@ -13,7 +13,8 @@ namespace {
 class Attachments : public Circuit {
 protected:
     Attachments() {
-        Do("Ref& g = d.addgainwgsection(1,5,0); Ref& h = d.addgainwgsection(1,8,0); g.numcontacts=2; g.refreshcontacts()");
+        Do("Ref& g = d.addgainwgsection(1,5,0); Ref& h = d.addgainwgsection(1,8,0); g.numcontacts=2; "
+           "g.refreshcontacts()");
         Do("Ref& link = d.addlink(1,1,2,2,1); Ref& wire = d.addwire(1,1,2,2,1); Ref& drive = d.addcurrdrive(1,1,1)");
         Do("Ref& source = d.addoptosource(1,1,1); Ref& monitor = d.addmonitor(1,2,2)");
     }
@@ -23,13 +24,15 @@ protected:
 
 TEST_F(Attachments, TheyFollowTheirElementsAndCannotBeMovedAlone) {
     EXPECT_THAT(Object<VqLink>(3).GetRoute(), ElementsAre(IsAt(5.5, 0), IsAt(5.8, 0), IsAt(7.2, 0), IsAt(7.5, 0)));
-    EXPECT_THAT(Object<VqWire>(4).GetRoute(), ElementsAre(IsAt(5.25, 0.45), IsAt(5.35, 0.65), IsAt(7.9, 0.65), IsAt(8, 0.45)));
+    EXPECT_THAT(Object<VqWire>(4).GetRoute(),
+                ElementsAre(IsAt(5.25, 0.45), IsAt(5.35, 0.65), IsAt(7.9, 0.65), IsAt(8, 0.45)));
     EXPECT_THAT(Object<VqElecDrive>(5).GetPosition(), IsAt(4.75, 0.45));
     EXPECT_EQ(Object<VqOptoSource>(6).GetPlacement().angle, 180);
     EXPECT_TRUE(Object<VqOptoSource>(6).ContainsPoint({3.7, 0.25}));
     EXPECT_EQ(Object<VqMonitor>(7).GetPlacement().angle, 45);
 
-    Do("wire.wireconn2posn=0.99; wire.refreshwire(); g.contacts[1].driveposn=0.2; drive.refreshdrive(); h.setangle(90)");
+    Do("wire.wireconn2posn=0.99; wire.refreshwire(); g.contacts[1].driveposn=0.2; drive.refreshdrive(); "
+       "h.setangle(90)");
     EXPECT_THAT(Object<VqLink>(3).GetRoute(), ElementsAre(IsAt(5.5, 0), IsAt(5.8, 0), IsAt(8, -0.8), IsAt(8, -0.5)));
     EXPECT_THAT(Object<VqWire>(4).GetRoute().back(), IsAt(7.55, 0.2));
     EXPECT_THAT(Object<VqElecDrive>(5).GetPosition(), IsAt(4.65, 0.45));
@@ -73,7 +76,8 @@ TEST_F(Attachments, TheyGoWithTheirTerminalsInOneChange) {
     counter.ListenTo(Device().GetEventNode(), KTEVT_CHANGED);
     Object<VqElement>(1).RefreshContacts();
     EXPECT_EQ(counter.changes, 1);
-    EXPECT_THAT(Names(), ElementsAre("GainWGSection-1", "GainWGSection-2", "link", "CurrentDrive-1", "OptoSource-1", "Monitor-1"));
+    EXPECT_THAT(Names(), ElementsAre("GainWGSection-1", "GainWGSection-2", "link", "CurrentDrive-1", "OptoSource-1",
+                                     "Monitor-1"));
     EXPECT_EQ(Number("g.contacts[1].width1"), 7);
 
     Do("g.refreshports()");
@@ -113,11 +117,13 @@ TEST_F(Attachments, TheCopyBehindASheetTakesNothingOverAndSurvivesTheElement) {
 }
 
 TEST_F(Attachments, TheCalculatorListsInstrumentsByKindAndThenByObject) {
-    Do("h.instrumentlist.insert(juncG,1); g.instrumentlist.insert(juncG,1); h.instrumentlist.insert(juncN,2)");
+    Do("h.instrumentlist.insert(junctionG,1); g.instrumentlist.insert(junctionG,1); "
+       "h.instrumentlist.insert(junctionN,2)");
     Do("g.contacts[2].enablecurrinst=1; h.contacts[1].enablevoltinst=1");
     Do("monitor.instrumentlist.insert(facetL,1); monitor.instrumentlist.insert(facetP,2)");
     Do("source.enableoptolinst=1; drive.enablevoltinst=1; drive.enablecurrinst=1; monitor.name=out");
-    EXPECT_EQ(FailureOf("monitor.instrumentlist.insert(juncN,1)"), "Incorrect type of instrument for the monitor!\n");
+    EXPECT_EQ(FailureOf("monitor.instrumentlist.insert(junctionN,1)"),
+              "Incorrect type of instrument for the monitor!\n");
 
     const auto listed = [&] {
         std::vector<KTObject*> instruments(Listed().instruments.begin(), Listed().instruments.end());
@@ -127,8 +133,8 @@ TEST_F(Attachments, TheCalculatorListsInstrumentsByKindAndThenByObject) {
     const InstrumentList& watching = Object<VqMonitor>(7).instrumentlist;
     ASSERT_EQ(listed().size(), 10u);
     EXPECT_THAT(std::span<KTObject* const>(listed()).first(7),
-                ElementsAre(at("drive.currinst"), at("drive.voltinst"), at("source.lambdainst"), watching[2], watching[1],
-                            at("h.contacts[1].voltinst"), at("g.contacts[2].currinst")));
+                ElementsAre(at("drive.currinst"), at("drive.voltinst"), at("source.lambdainst"), watching[2],
+                            watching[1], at("h.contacts[1].voltinst"), at("g.contacts[2].currinst")));
     EXPECT_EQ(Listed().instruments[8]->GetType(), InstrumentType::junctionN);
     EXPECT_STREQ(Listed().instruments[9]->OwnerText(), "GainWGSection-1");
     EXPECT_STREQ(Listed().instruments[4]->OwnerText(), "out");

@@ -25,7 +25,9 @@ protected:
     VqDeviceNode& Node() { return At<VqDeviceNode>("c"); }
     VqDevice& Device() { return *Node().GetCircuit(); }
     template <class T>
-    T& Object(int index) { return dynamic_cast<T&>(*Device().GetObjectAt(index)); }
+    T& Object(int index) {
+        return dynamic_cast<T&>(*Device().GetObjectAt(index));
+    }
 
     std::vector<std::string> Names() {
         std::vector<std::string> names;
@@ -73,7 +75,8 @@ protected:
 };
 
 /// From the first `from` on, up to and including the next `upTo`; both must be there.
-inline std::string Replaced(std::string text, const std::string& from, const std::string& to, const std::string& upTo = "") {
+inline std::string Replaced(std::string text, const std::string& from, const std::string& to,
+                            const std::string& upTo = "") {
     const std::size_t first = text.find(from);
     if (first == text.npos) throw std::runtime_error("not in the text: " + from);
     return text.replace(first, text.find(upTo, first + from.size()) + upTo.size() - first, to);

@@ -34,7 +34,8 @@ TEST_F(Elements, ADefaultNameIsTheFirstFreeOneOfItsSeries) {
 TEST_F(Elements, AnyNameComesBackFromTheRecord) {
     Do("Ref& f = d.addfacet(1,0,0)");
     EXPECT_THAT(FailureOf("f.name=\"\""), HasSubstr("can not be empty"));
-    for (const char* name : {"left mirror", "a,\"b\"", "end", "begin <x(1.0)>", "// name", " x\ny ", "C:\\new", "µ-ring"}) {
+    for (const char* name :
+         {"left mirror", "a,\"b\"", "end", "begin <x(1.0)>", "// name", " x\ny ", "C:\\new", "µ-ring"}) {
         Do(Assign("d.objects[1]", "name", name).Str());
         ASSERT_EQ(Read(Record()), "") << name;
         EXPECT_THAT(Names(), ElementsAre(name));
@@ -48,8 +49,10 @@ TEST_F(Elements, TerminalsTurnWithTheirElementAndFaceAwayFromIt) {
     const struct {
         int asked, angle;
         ktPlanPoint upperRight, portFacing, contactFacing;
-    } cases[] = {{30, 0, {4.25, 2.25}, {1, 0}, {0, 1}},      {80, 90, {3.75, 2.25}, {0, 1}, {-1, 0}},
-                 {135, 180, {3.75, 1.75}, {-1, 0}, {0, -1}}, {270, -90, {4.25, 1.75}, {0, -1}, {1, 0}},
+    } cases[] = {{30, 0, {4.25, 2.25}, {1, 0}, {0, 1}},
+                 {80, 90, {3.75, 2.25}, {0, 1}, {-1, 0}},
+                 {135, 180, {3.75, 1.75}, {-1, 0}, {0, -1}},
+                 {270, -90, {4.25, 1.75}, {0, -1}, {1, 0}},
                  {-270, -270, {3.75, 2.25}, {0, 1}, {-1, 0}}};
     for (const auto& [asked, angle, upperRight, portFacing, contactFacing] : cases) {
         SCOPED_TRACE(asked);
@@ -79,8 +82,9 @@ TEST_F(Elements, NoStatementLeavesACircuitThatCouldNotBeOpenedAgain) {
     Do("Ref& f = d.addfacet(1,0,0); Ref& j = d.addgeneraljoin(1,2,0); Ref& g = d.addgainwgsection(1,4,0)");
     Do("Ref& r = d.addfirSection(1,6,0); d.addlink(1,1,2,2,1); f.reflcoeffte=2*w");
     const std::string record = Record();
-    for (const char* statement : {"f.numlhsports=2; f.refreshports()", "j.numlhsports=-1; j.refreshports()", "j.numrhsports=2000000000; j.refreshports()",
-                                  "g.numcontacts=0; g.refreshcontacts()", "g.contacts[1].twmodel=3", "r.tailtype=3", "f.reflcoeffte=1.2", "f.inslosstm=-0.1"}) {
+    for (const char* statement : {"f.numlhsports=2; f.refreshports()", "j.numlhsports=-1; j.refreshports()",
+                                  "j.numrhsports=2000000000; j.refreshports()", "g.numcontacts=0; g.refreshcontacts()",
+                                  "g.contacts[1].twmodel=3", "r.tailtype=3", "f.reflcoeffte=1.2", "f.inslosstm=-0.1"}) {
         EXPECT_NE(FailureOf(statement), "") << statement;
         EXPECT_EQ(Record(), record) << statement;
     }
@@ -120,7 +124,8 @@ TEST_F(Elements, AFirSectionTakesOtherPortsOnlyWhileNothingSitsOnThem) {
         SmatSpectrum spectrum;
         spectrum.Alloc(1, left + right, 0);
         spectrum.DefineWavelength(1, 1.55);
-        for (int port = 1; port <= left + right; ++port) spectrum.SetPortData(port, port <= left ? 1 : 2, 1, 1, "id", "text");
+        for (int port = 1; port <= left + right; ++port)
+            spectrum.SetPortData(port, port <= left ? 1 : 2, 1, 1, "id", "text");
         TextBlock block;
         spectrum.WriteTB(block, "SMatrix");
         PutOnClipboard(std::string(block.Text()));
@@ -144,7 +149,8 @@ TEST_F(Elements, OlderRecordsOfPassiveSectionsAreRead) {
     Do("d.adddirecoupler(1,0,0); d.addyjunction(1,0,0); d.addmzi(1,0,0)");
     const std::string record = Record();
     const auto coupler = [&](const char* version, const char* line) {
-        return Read(WithLine(Replaced(record, "VqDireCoupler(1.4)", std::string("VqDireCoupler") + version), "kappaTE", line));
+        return Read(
+            WithLine(Replaced(record, "VqDireCoupler(1.4)", std::string("VqDireCoupler") + version), "kappaTE", line));
     };
     ASSERT_EQ(coupler("(1.3)", "0 0.3 100 3.2 3.6 0 3.1 3.5 0"), "");
     EXPECT_EQ(Object<VqDireCoupler>(1).coeffkappatm, 0.3);
@@ -154,7 +160,8 @@ TEST_F(Elements, OlderRecordsOfPassiveSectionsAreRead) {
     EXPECT_THAT(coupler("(1.1)", "20 3.2 3.6 0 0.9"), HasSubstr("Invalid VqDireCoupler waveguide parameters"));
     EXPECT_THAT(coupler("(1.5)", "20"), HasSubstr("Unsupported version"));
 
-    std::string old = WithLine(Replaced(record, "VqYJunction(1.3)", "VqYJunction(1.2)"), "couplingeff11", "0.4 30 3.2 3.6 1");
+    std::string old =
+        WithLine(Replaced(record, "VqYJunction(1.3)", "VqYJunction(1.2)"), "couplingeff11", "0.4 30 3.2 3.6 1");
     old = WithLine(Replaced(old, "VqMZI(1.3)", "VqMZI(1.2)"), "arm1length", "10 2 3.2 3.6 0");
     old = Replaced(Replaced(old, "VqDevice(1.10)", "VqDevice(1.9)"), "begin <VqBBLibraryList", "", "end\n");
     ASSERT_EQ(Read(old), "");
@@ -180,7 +187,8 @@ TEST_F(Elements, WhatMayNotStandInTheObjectListIsNamed) {
 TEST_F(Elements, ASubCircuitHasANameAndTheLayersOfItsRoot) {
     Device().AddSubDevice(std::make_unique<VqDevice>())->SetName("inner one");
     Do("d.subvqdevices[1].addfacet(1,1,1); d.subvqdevices[1].addoptosource(1,1,1)");
-    EXPECT_EQ(Device().GetSubDevice(VqDevice::getStaticClassInfo(), 1)->GetObjectAt(1)->GetPath(), Device().GetPath() + ".subvqdevices[1].objects[1]");
+    EXPECT_EQ(Device().GetSubDevice(VqDevice::getStaticClassInfo(), 1)->GetObjectAt(1)->GetPath(),
+              Device().GetPath() + ".subvqdevices[1].objects[1]");
     const std::string record = Record();
     EXPECT_THAT(record, HasSubstr("\"inner one\" // name"));
     EXPECT_EQ(record.find("ObjectLayers"), record.rfind("ObjectLayers"));

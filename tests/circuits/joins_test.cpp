@@ -9,7 +9,8 @@ using Joins = Circuit;
 TEST_F(Joins, ARowOfTheRecordIsWhatOneInputSends) {
     Do("Ref& j = d.addgeneraljoin(1,0,0); j.setsmatelt(1,1,0.5,0); j.setsmatelt(2,1,0.7071067811865476,-1)");
     EXPECT_THAT(Record(), HasSubstr("1  { 0.500000000  0.000000000} {0.7071067811865476 -1.000000000} \n"));
-    for (const char* outside : {"j.setsmatelt(3,1,1,0)", "j.setsmatelt(1,0,1,0)", "j.setsmatelt(2,2,1,0,1)", "j.setsmatelt(1,1,1,0,2000000000)"})
+    for (const char* outside : {"j.setsmatelt(3,1,1,0)", "j.setsmatelt(1,0,1,0)", "j.setsmatelt(2,2,1,0,1)",
+                                "j.setsmatelt(1,1,1,0,2000000000)"})
         EXPECT_NE(FailureOf(outside), "") << outside;
     EXPECT_EQ(Object<VqJoin>(1).GetSMatrix()(1, 1), 0.5);
 }
@@ -17,13 +18,16 @@ TEST_F(Joins, ARowOfTheRecordIsWhatOneInputSends) {
 TEST_F(Joins, APastedMatrixMakesTheJoinGeneralAndABadOneChangesNothing) {
     Do("Ref& f = d.addfacet(1,0,0)");
     const std::string record = Record();
-    for (const char* bad : {"begin <notesTB(1.0)>\nend\n", "begin <VqSMatrix(1.2)>\n1\n1 {1 0}\nend\n", "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n2 {0 0}\nend\n",
+    for (const char* bad : {"begin <notesTB(1.0)>\nend\n", "begin <VqSMatrix(1.2)>\n1\n1 {1 0}\nend\n",
+                            "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n2 {0 0}\nend\n",
                             "begin <VqSMatrix(1.1)>\n-1\nend\n", "begin <VqSMatrix(1.1)>\n4000\nend\n"}) {
         PutOnClipboard(bad);
         EXPECT_THAT(FailureOf("f.pastesmatte()"), HasSubstr("Failed to read text block in the clipboard!")) << bad;
         EXPECT_EQ(Record(), record);
     }
-    PutOnClipboard("begin <VqSMatrix(1.0)>\n// by hand\n3\n7 {0 0} {0.6 0.8} {0 0}\n\n9 {0 0} {0 0} {0 0}\n1 {0 0} {0 0} {1 0}\nend\n");
+    PutOnClipboard(
+        "begin <VqSMatrix(1.0)>\n// by hand\n3\n7 {0 0} {0.6 0.8} {0 0}\n\n9 {0 0} {0 0} {0 0}\n1 {0 0} {0 0} {1 "
+        "0}\nend\n");
     Do("f.pastesmatte()");
     const VqFacet& facet = Object<VqFacet>(1);
     EXPECT_TRUE(facet.IsGeneral());
@@ -66,7 +70,8 @@ TEST_F(Joins, RecordsFromBeforePolarisationsAreRead) {
     EXPECT_EQ(Object<VqPowerSplitter>(1).matrixTM(1, 1), 0.5);
     EXPECT_EQ(Object<VqPowerSplitter>(1).te.couplingcoeffl1r1, 0.3);
     EXPECT_EQ(Object<VqPowerSplitter>(1).tm.couplingcoeffl1r1, 0.5);
-    EXPECT_THAT(read("VqPowerSplitter(1.2)", "100", matrix + "1.2 0 0 0\n"), HasSubstr("Invalid VqPowerSplitter parameters in line:\n   1.2"));
+    EXPECT_THAT(read("VqPowerSplitter(1.2)", "100", matrix + "1.2 0 0 0\n"),
+                HasSubstr("Invalid VqPowerSplitter parameters in line:\n   1.2"));
 }
 
 }  // namespace

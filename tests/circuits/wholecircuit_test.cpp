@@ -12,28 +12,48 @@
 namespace {
 
 /// Objects 1 to 17.
-constexpr const char* kElements[] = {
-    "generaljoin", "facet", "powersplitter", "powercoupler", "wgsection", "dispwgsection", "gainwgsection", "eamodulator", "simplemodulator",
-    "tapersection", "gaintapersection", "tapereamodulator", "yjunction", "direcoupler", "wgcross", "firSection", "mzi"};
+constexpr const char* kElements[] = {"generaljoin",
+                                     "facet",
+                                     "powersplitter",
+                                     "powercoupler",
+                                     "wgsection",
+                                     "dispwgsection",
+                                     "gainwgsection",
+                                     "eamodulator",
+                                     "simplemodulator",
+                                     "tapersection",
+                                     "gaintapersection",
+                                     "tapereamodulator",
+                                     "yjunction",
+                                     "direcoupler",
+                                     "wgcross",
+                                     "firSection",
+                                     "mzi"};
 
 /// A circuit with an object of every kind.
 class WholeCircuit : public Circuit {
 protected:
     WholeCircuit() {
-        for (int i = 0; const char* element : kElements) Do(ktFormat("d.add%s(1,%d,%d)", element, 2 * i, i % 3).Str()), ++i;
+        for (int i = 0; const char* element : kElements)
+            Do(ktFormat("d.add%s(1,%d,%d)", element, 2 * i, i % 3).Str()), ++i;
         auto fibre = std::make_unique<VqFibreSection>();
         fibre->SetObjectLayer(Device().GetObjectLayer(1));
         fibre->UpdateGeometry();
         Device().AddObject(std::move(fibre));
-        Do("Ref& s = d.objects[16].smatspectrum; s.alloc(2,2,1); s.setportdata(1,1,1,1,a,in); s.setportdata(2,2,1,1,b,out)");
-        Do("s.setindex(1,1,2,1,1); s.definewavelength(1,1.5); s.definewavelength(2,1.6); s.defineamplitude(1,2,0.6,0.8)");
-        Do("d.objects[16].refreshports(); d.objects[7].numcontacts=3; d.objects[7].refreshcontacts(); d.objects[3].setangle(90)");
+        Do("Ref& s = d.objects[16].smatspectrum; s.alloc(2,2,1); s.setportdata(1,1,1,1,a,in); "
+           "s.setportdata(2,2,1,1,b,out)");
+        Do("s.setindex(1,1,2,1,1); s.definewavelength(1,1.5); s.definewavelength(2,1.6); "
+           "s.defineamplitude(1,2,0.6,0.8)");
+        Do("d.objects[16].refreshports(); d.objects[7].numcontacts=3; d.objects[7].refreshcontacts(); "
+           "d.objects[3].setangle(90)");
         Do("d.objects[1].setsmatelt(3,1,0.7071067811865476,-1e-12,3); d.objects[4].setsmatelttm(4,2,0.1,0.2)");
-        for (int i = 1; i < 18; ++i) Do(ktFormat("d.addlink(1,%d,%d,%d,1)", i, Object<VqElement>(i).GetNumPorts(), i + 1).Str());
-        Do("d.addwire(1,7,1,8,1); d.addwire(1,7,1,7,3); d.addwire(1,11,1,12,1); d.addoptosource(1,1,1); d.addmonitor(1,1,1)");
+        for (int i = 1; i < 18; ++i)
+            Do(ktFormat("d.addlink(1,%d,%d,%d,1)", i, Object<VqElement>(i).GetNumPorts(), i + 1).Str());
+        Do("d.addwire(1,7,1,8,1); d.addwire(1,7,1,7,3); d.addwire(1,11,1,12,1); d.addoptosource(1,1,1); "
+           "d.addmonitor(1,1,1)");
         Do("Ref& i = d.addcurrdrive(1,7,2); Ref& e = i.elecsig.insert(RAMP,1); e.f2=61.5; d.addvoltdrive(1,9,1)");
         Do("Ref& m = d.addmonitor(1,18,2); Ref& f = m.instrumentlist.insert(facetP,1); f.responsetime=0.02");
-        Do("d.objects[7].instrumentlist.insert(juncN,1)");
+        Do("d.objects[7].instrumentlist.insert(junctionN,1)");
         for (VqObject* object : Device().GetAll<VqObject>()) ChangeEverySetting(*object);
         for (const auto& contact : Object<VqElement>(7).GetContacts()) ChangeEverySetting(*contact);
     }
@@ -91,7 +111,8 @@ protected:
             }
         }
         const auto expectKnown = [&](const auto& terminal) {
-            for (const VqAttachment* attachment : terminal->GetAttachments()) EXPECT_GT(circuit.GetObjectIndex(attachment), 0);
+            for (const VqAttachment* attachment : terminal->GetAttachments())
+                EXPECT_GT(circuit.GetObjectIndex(attachment), 0);
         };
         for (const VqElement* element : circuit.GetAll<VqElement>()) {
             std::ranges::for_each(element->GetPorts(), expectKnown);
@@ -164,8 +185,12 @@ TEST_F(WholeCircuit, RemovingAnyObjectLeavesNothingHangingAndUndoBringsAllBack) 
 
 TEST_F(WholeCircuit, UndoAndRedoPassThroughTheSameStates) {
     CopyAll();
-    const char* const steps[] = {"d.paste(0,5)", "d.removeobject(7)", "d.addgainwgsection(1,3,3)", "d.objects[2].setangle(180)",
-                                 "d.objects[1].setsmatelt(1,1,0.5,0,1)", "d.objects[1].numlhsports=3;\nd.objects[1].refreshports()"};
+    const char* const steps[] = {"d.paste(0,5)",
+                                 "d.removeobject(7)",
+                                 "d.addgainwgsection(1,3,3)",
+                                 "d.objects[2].setangle(180)",
+                                 "d.objects[1].setsmatelt(1,1,0.5,0,1)",
+                                 "d.objects[1].numlhsports=3;\nd.objects[1].refreshports()"};
     std::vector<std::string> records{Record()};
     for (const char* step : steps) {
         Edit(step);
@@ -183,6 +208,31 @@ TEST_F(WholeCircuit, UndoAndRedoPassThroughTheSameStates) {
     EXPECT_EQ(Read(records.back()), "");
 }
 
+TEST_F(WholeCircuit, AnEditOfWhatAnObjectOwnsCanBeUndoneToo) {
+    const auto at = [&](const char* name) {
+        return "d.objects[" + std::to_string(Device().GetObjectIndex(Device().FindObjectByName(name))) + "].";
+    };
+    const std::string drive = at("CurrentDrive-1"), monitor = at("Monitor-2"), gain = at("GainWGSection-1");
+    const std::string record = Record();
+    for (const std::string& edit :
+         {drive + "elecsig.sigeltlist[1].f2=3", drive + "elecsig.trise=0.1", drive + "elecsig.insert(SINE,1)",
+          drive + "elecsig.delete(1)", at("OptoSource-1") + "powerinst.preplot=1",
+          monitor + "instrumentlist.list[1].responsetime=1", monitor + "instrumentlist.insert(facetL,1)",
+          monitor + "instrumentlist.delete(1)", gain + "contacts[2].voltinst.zfrac=0.1", gain + "contacts[2].depth=1",
+          gain + "csmodel.insertconnection(1)", gain + "thermmodel.rtherm=5", gain + "insertcouplingparms(1)",
+          at("FIRSection-1") + "smatspectrum.definewavelength(1,1.4)"}) {
+        SCOPED_TRACE(edit);
+        Edit(edit);
+        const std::string edited = Record();
+        EXPECT_NE(edited, record);
+        Undo();
+        ASSERT_EQ(Record(), record);
+        Redo();
+        EXPECT_EQ(Record(), edited);
+        Undo();
+    }
+}
+
 TEST_F(WholeCircuit, ARecordThatLacksALineIsRefusedWithAReasonOrReadsIntoASoundCircuit) {
     // One object of each family keeps the test short.
     for (const int index : {17, 14, 13, 12, 11, 10, 9, 6, 4, 3}) Device().RemoveObjectAt(index);
@@ -194,7 +244,7 @@ TEST_F(WholeCircuit, ARecordThatLacksALineIsRefusedWithAReasonOrReadsIntoASoundC
         const std::string complaints = Read(damaged);
         SCOPED_TRACE(record.substr(line, 80));
         EXPECT_NE(complaints, "refused without a word");
-        if (!complaints.empty()) EXPECT_EQ(&Device(), before);
+        EXPECT_TRUE(complaints.empty() || &Device() == before);
         refused += !complaints.empty();
         ExpectNothingHanging();
     }

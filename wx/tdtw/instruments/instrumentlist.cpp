@@ -136,4 +136,5 @@ void InstrumentList::DeleteCommand(KTCommandArgList& args) {
     if (args.nargs() != 1) return;
     const int position = args[1];
     if (!error && CheckPosition(position, size())) DeleteInstrument(position);
+    AnnounceChangeTo(owner_);
 }

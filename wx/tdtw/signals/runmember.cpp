@@ -1,6 +1,13 @@
 #include "wx/tdtw/signals/runmember.h"
 
-#include "common/text/ktstring.h"
+#include "editor/objects/ktappobject.h"
+
+void AnnounceChangeTo(KTObject* owner) {
+    auto* object = dynamic_cast<ktAppObject*>(owner);
+    if (!object || error) return;
+    object->StartChange();
+    object->FinishChange();
+}
 
 RunMember::~RunMember() {
     if (!list_) return;
@@ -11,6 +18,11 @@ RunMember::~RunMember() {
 void RunMember::SetOwner(KTObject& owner, const KTString& name) {
     owner_ = &owner;
     ownerName_ = &name;
+}
+
+void RunMember::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    KTObject::SetParam(element, value, path);
+    AnnounceChangeTo(owner_);
 }
 
 const char* RunMember::OwnerText() const {

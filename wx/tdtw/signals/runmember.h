@@ -7,6 +7,10 @@
 
 class RunListBase;
 
+/// Tells an object of a circuit that a statement has changed one of its signals or instruments, unless that has failed.
+/// Else the project would not count as modified, and an undo would lose the change. The owner may be null.
+void AnnounceChangeTo(KTObject* owner);
+
 /// A signal or an instrument: it belongs to an object of the circuit, and the run settings list it.
 /// One that is destroyed leaves that list by itself. Copies have neither owner nor list.
 class RunMember : public KTObject {
@@ -25,6 +29,7 @@ public:
     const char* OwnerText() const;
     /// That of the owner.
     ktNameSpace* GetNameSpace() override { return owner_ ? owner_->GetNameSpace() : nameSpace; }
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
 private:
     friend class RunListBase;

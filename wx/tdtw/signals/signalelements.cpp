@@ -72,6 +72,11 @@ ktNameSpace* TDsignalElt::GetNameSpace() {
     return signal_ ? signal_->GetNameSpace() : nameSpace;
 }
 
+void TDsignalElt::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    KTObject::SetParam(element, value, path);
+    if (signal_) AnnounceChangeTo(signal_->GetOwner());
+}
+
 const char* TDsignalElt::SignalName() const {
     return signal_ ? signal_->OwnerText() : "";
 }

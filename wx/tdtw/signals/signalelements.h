@@ -30,6 +30,7 @@ public:
     bool EqualsTo(const KTObject& other) const override;
     /// That of its signal.
     ktNameSpace* GetNameSpace() override;
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     /// Checks the element and fixes its numbers for a run. None, with the reason in `error`, when it cannot be played.
     std::optional<SignalPiece> prepare(RunRandom& runRandom) const;

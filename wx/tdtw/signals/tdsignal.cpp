@@ -207,11 +207,14 @@ TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
         error.set("Incorrect signal element type!");
         return nullptr;
     }
-    return &InsertElement(TDsignalElt::Create(kind->type), position - 1);
+    TDsignalElt& element = InsertElement(TDsignalElt::Create(kind->type), position - 1);
+    AnnounceChangeTo(GetOwner());
+    return &element;
 }
 
 void TDsignal::DeleteCommand(KTCommandArgList& args) {
     if (args.nargs() != 1) return;
     const int position = args[1];
     if (!error && CheckPosition(position, GetNumElements())) DeleteElement(position);
+    AnnounceChangeTo(GetOwner());
 }
