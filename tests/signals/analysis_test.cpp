@@ -1,0 +1,268 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <fstream>
+#include <sstream>
+
+#include "common/numbers/constants.h"
+#include "support/errors.h"
+#include "support/scratchfolder.h"
+#include "wx/tdtw/analysis/lifit.h"
+#include "wx/tdtw/analysis/spectrumanalyser.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/peaktrack/peaktracker.h"
+
+namespace {
+
+using Complex = std::complex<double>;
+using physics::kTwoPi;
+using testing::HasSubstr;
+
+/// Of amplitude 1, at t in ns.
+Complex Tone(double gigahertz, double t) {
+    return std::polar(1.0, kTwoPi * gigahertz * t);
+}
+
+/// The record of a run of 1001 steps of 0.1 ps at 1.55 um, so that bins are 10 GHz wide.
+class Spectra : public testing::Test {
+protected:
+    static constexpr int kSteps = 1001, kZeroBin = 501;
+
+    Spectra() {
+        run.dt = 1e-4;
+        run.lambda0 = 1.55;
+        run.doneStep = kSteps;
+        for (int step = 0; step <= kSteps; ++step) run.tt.push_back(step * run.dt);
+    }
+
+    void AddMonitor(auto field) {
+        CLMonitorRef monitor;
+        monitor.fields.emplace_back();
+        for (double t : run.tt) monitor.fields[0].push_back(field(t));
+        run.monitors.append(monitor);
+    }
+
+    void AddDrive(double bias, double amplitude, double gigahertz) {
+        run.drivePlayers.emplace_back(std::vector{SignalPiece{1, SineShape{bias, amplitude, gigahertz, gigahertz, 0}}}, 0);
+    }
+
+    TDRunData run;
+    TDSpectrumAnalyser& analyser = run.GetSpectrumAnalyser();
+};
+
+TEST_F(Spectra, TwoTonesStandInTheirBinsTwentyDecibelsApart) {
+    AddMonitor([](double t) { return Tone(120, t) + 0.1 * Tone(-300, t); });
+    for (const int magnitude : {kDecibels, kIntensity}) {
+        analyser.magnitudetype = magnitude;
+        analyser.BuildSpectrum();
+        EXPECT_NEAR(analyser.smsr, 20, 1e-3);
+        EXPECT_EQ(std::ranges::max_element(analyser.data[1]), &analyser.data[1][kZeroBin + 12]);
+    }
+    EXPECT_NEAR(analyser.xdata[kZeroBin + 12], -120 / 124.9, 1e-3) << "-1 nm is +124.9 GHz";
+    analyser.xaxistype = kFrequencyOffset;
+    analyser.BuildSpectrum();
+    EXPECT_EQ(analyser.xdata[kZeroBin], 0);
+    EXPECT_FLOAT_EQ(analyser.xdata[kZeroBin + 1], 10000);
+}
+
+TEST_F(Spectra, SmoothingSpreadsALineOverATriangleAndKeepsItsPower) {
+    AddMonitor([](double t) { return Tone(0, t); });
+    analyser.magnitudetype = kIntensity;
+    analyser.BuildSpectrum();
+    const double line = analyser.data[1][kZeroBin];
+    analyser.filterwidth = 3;
+    analyser.BuildSpectrum();
+    for (int offset = -3; offset <= 3; ++offset)
+        EXPECT_NEAR(analyser.data[1][kZeroBin + offset] / line, (3 - std::abs(offset)) / 9.0, 1e-6);
+}
+
+TEST_F(Spectra, AChirpedPulseShowsItsDelayAndDispersion) {
+    // Spectrum exp(-(w s)^2/2 - i b w^2/2) in ps: the delay grows by b with each rad/ps.
+    const auto pulse = [](double centre, double b) {
+        return [=](double t) {
+            const Complex spread(0.25, b);
+            return std::exp(-std::pow(t * 1e3 - centre, 2) / (2.0 * spread)) / std::sqrt(spread);
+        };
+    };
+    AddMonitor(pulse(30, 0.5));
+    AddMonitor(pulse(20, 0));
+    analyser.referencechoice = 2;
+    analyser.spectrumtype = kGroupDelay;
+    analyser.BuildSpectrum();
+    EXPECT_NEAR((analyser.data[1][kZeroBin] + analyser.data[1][kZeroBin + 1]) / 2, 10, 1e-4);
+    EXPECT_EQ(analyser.data[1][1000], analyser.data[1][900]) << "bins without light repeat the last with light";
+
+    analyser.spectrumtype = kDispersion;
+    analyser.BuildSpectrum();
+    EXPECT_NEAR(analyser.data[1][kZeroBin], -0.5 * kTwoPi * physics::kLightSpeed * 1e-3 / (1550.0 * 1550), 1e-4);
+}
+
+TEST_F(Spectra, AgainstADriveNoiseSpectraAreResponses) {
+    constexpr int kBin = 5;
+    constexpr double kGigahertz = 10 * kBin;
+    AddDrive(20, 4, kGigahertz);
+    AddMonitor([](double t) { return std::sqrt(5 + 2 * std::sin(kTwoPi * kGigahertz * t)); });
+    AddMonitor([](double t) { return std::polar(1.0, -0.5 / kGigahertz * std::cos(kTwoPi * kGigahertz * t)); });
+    analyser.referencechoice = 1;
+    analyser.magnitudetype = kIntensity;
+    const auto response = [&](int type, int monitor) {
+        analyser.spectrumtype = type;
+        analyser.monitorchoice = monitor;
+        analyser.BuildSpectrum();
+        return analyser.data[1][kBin];
+    };
+    EXPECT_NEAR(response(kRinAM, 0), 0.5, 0.005);
+    EXPECT_NEAR(response(kRinElectricPower, 0), 0.25, 0.0025);
+    EXPECT_NEAR(response(kRinFM, 1), 0.125, 0.00125);
+    EXPECT_FLOAT_EQ(analyser.xdata[kBin], kGigahertz * 1e3);
+
+    analyser.referencechoice = 0;
+    const double atTheDrive = response(kRinFM, 1);
+    EXPECT_LT(analyser.data[1][2 * kBin], 1e-3 * atTheDrive);
+}
+
+TEST_F(Spectra, WindowsAlongTheRunShowAModeHopThatTheTrackerFollows) {
+    AddMonitor([](double t) { return t < 0.05 ? Tone(-625, t) : Tone(1250, t); });
+    analyser.fftsize2D = 129;
+    analyser.xaxistype = kFrequencyOffset;
+    analyser.BuildSpectraVsT();
+    ASSERT_EQ(analyser.data.rows(), 14);
+    ASSERT_EQ(analyser.data.cols(), 128);
+    EXPECT_FLOAT_EQ(analyser.tdata[2], 129e-4);
+
+    ktPeakTracker tracker;
+    tracker.SetData(analyser.tdata, analyser.xdata, analyser.data);
+    tracker.Scan();
+    const auto strongestAt = [&](int window) {
+        const auto height = [&](const PeakData& line) { return line.Covers(window) ? line.GetHeight(window) : 0; };
+        return std::ranges::max_element(tracker.GetLines(), {}, height)->GetPosition(window);
+    };
+    EXPECT_NEAR(strongestAt(1), -625e3, 1e3);
+    EXPECT_NEAR(strongestAt(14), 1250e3, 1e3);
+}
+
+TEST_F(Spectra, ChoicesThatTheRunCannotMeetAreRefusedAndLeaveNoOldSpectrum) {
+    AddMonitor([](double) { return Complex(); });
+    using Change = void (*)(TDSpectrumAnalyser&);
+    const std::pair<Change, const char*> cases[] = {
+        {[](auto& a) { a.monitorchoice = 1; }, "input data choice invalid"},
+        {[](auto& a) { a.monitorchoice = -1; }, "input data choice invalid"},
+        {[](auto& a) { a.modeindex = 2; }, "input data choice invalid"},
+        {[](auto& a) { a.referencechoice = 2; }, "input data choice invalid"},
+        {[](auto& a) { a.spectrumtype = kRinAM, a.referencechoice = 1; }, "input data choice invalid"},
+        {[](auto& a) { a.spectrumtype = kGroupDelay; }, "require a reference monitor"},
+        {[](auto& a) { a.spectrumtype = kRinAM; }, "no power at f=0"},
+        {[](auto& a) { a.spectrumtype = kRinFM, a.xaxismax = "30000"; }, "too few points"},
+        {[](auto& a) { a.fftsize2D = 1000, a.tstart = 0.05; }, "FFT size too large"},
+    };
+    for (const auto& [change, message] : cases) {
+        TDSpectrumAnalyser fresh(run);
+        fresh.BuildSpectraVsT();
+        change(fresh);
+        fresh.BuildSpectraVsT();
+        EXPECT_THAT(TakeError(), HasSubstr(message));
+        EXPECT_FALSE(fresh.data.alloced());
+    }
+}
+
+TEST(LightCurrentFit, FindsTheParametersOfASweepInEitherDirection) {
+    std::vector<float> currents, powers;
+    for (int i = 0; i < 1100; ++i) {
+        currents.push_back(0.05f * i);
+        powers.push_back(LIModel(currents.back(), 12, 1.5, 0.3, 4e-4));
+    }
+    for (int direction = 0; direction < 2; ++direction) {
+        LIFit fit;
+        fit.PrepareData(currents, powers);
+        EXPECT_EQ(fit.GetCurrents().size(), 183);
+        EXPECT_TRUE(std::ranges::is_sorted(fit.GetCurrents()));
+        fit.Fit();
+        EXPECT_STREQ(fit.GetStatusText(), "Converged");
+        EXPECT_NEAR(fit.ith, 12, 0.01);
+        EXPECT_NEAR(fit.idelay, 1.5, 0.03);
+        EXPECT_NEAR(fit.dqe, 0.3, 3e-4);
+        EXPECT_NEAR(fit.epsSat, 4e-4, 1e-5);
+        EXPECT_LT(fit.rmsErr, 2e-3);
+        std::ranges::reverse(currents);
+        std::ranges::reverse(powers);
+    }
+}
+
+TEST(LightCurrentFit, FewOrFlatPointsGiveNumbersOrAMessage) {
+    LIFit fit;
+    const std::vector<float> flat(6, 0.0f);
+    fit.PrepareData(flat, flat);
+    fit.Fit();
+    EXPECT_TRUE(std::isfinite(fit.ith + fit.dqe + fit.rmsErr));
+    fit.PrepareData(std::span(flat).first(3), std::span(flat).first(3));
+    fit.Fit();
+    EXPECT_THAT(TakeError(), HasSubstr("at least 4 points"));
+}
+
+/// Spectra over y = -10 to 10 at x = 1, 2, ..., with a peak of the given height at y = -5, 0 and 5.
+class Tracking : public testing::Test {
+protected:
+    void SetHeights(const std::vector<std::array<float, 3>>& heights) {
+        const int count = std::ssize(heights);
+        x.alloc(1, count);
+        y.alloc(1, 21);
+        data.alloc(1, count, 1, 21);
+        for (int point = 1; point <= 21; ++point) y[point] = point - 11;
+        for (int index = 1; index <= count; ++index) {
+            x[index] = index;
+            for (int peak = 0; peak < 3; ++peak) data[index][6 + 5 * peak] = heights[index - 1][peak];
+        }
+        tracker.SetData(x, y, data);
+    }
+
+    /// Each line as "position:first-last".
+    std::vector<std::string> Lines() const {
+        std::vector<std::string> lines;
+        for (const PeakData& line : tracker.GetLines())
+            lines.push_back(ktFormat("%g:%d-%d", line.GetPosition(line.GetFirst()), line.GetFirst(), line.GetLast()).Str());
+        return lines;
+    }
+
+    Array1d<float> x, y;
+    Array2d<float> data;
+    ktPeakTracker tracker;
+};
+
+TEST_F(Tracking, AModeThatVanishesAndReturnsIsTwoLinesAndShortOnesCanBeDropped) {
+    SetHeights({{50, 0, 20}, {50, 0, 20}, {50, 0, 0}, {50, 0, 30}, {0, 0, 0}, {0, 9, 0}});
+    tracker.CalcSMSR();
+    EXPECT_THAT(Lines(), testing::ElementsAre("5:1-2", "-5:1-4", "5:4-4", "0:6-6"));
+    EXPECT_THAT(std::vector(tracker.GetSMSR().begin(), tracker.GetSMSR().end()),
+                testing::ElementsAre(-30, -30, 0, -20, 0, 0));
+    tracker.minlength = 1.5;
+    tracker.Scan();
+    EXPECT_THAT(Lines(), testing::ElementsAre("5:1-2", "-5:1-4"));
+}
+
+TEST_F(Tracking, ALineGivesWayOnlyToOneTwoRanksAhead) {
+    SetHeights({{9, 5, 1}, {5, 9, 1}, {5, 9, 1}, {1, 9, 5}, {1, 9, 5}, {1, 9, 5}});
+    tracker.resptime = 1;
+    tracker.minlength = 1;
+    tracker.Scan();
+    EXPECT_THAT(Lines(), testing::ElementsAre("-5:1-4", "0:3-6"));
+}
+
+TEST_F(Tracking, ExportPadsLateLinesAndRefusesADangerousFormat) {
+    ScratchFolder folder;
+    const std::string file = folder.Path("peaks.txt");
+    SetHeights({{7, 0, 0}, {8, 0, 6}});
+    tracker.Export(file.c_str());
+    EXPECT_THAT(TakeError(), HasSubstr("No data to export"));
+
+    tracker.xlabel = "time";
+    tracker.Scan();
+    tracker.Export(file.c_str(), "%s%n");
+    EXPECT_THAT(TakeError(), HasSubstr("one real number"));
+    tracker.Export(file.c_str(), "%g");
+    EXPECT_EQ((std::ostringstream() << std::ifstream(file).rdbuf()).str(),
+              "XVALS: time\n1\t2\t\nYVALS: \n-5\t-5\t\n      -      \t5\t\nDATAVALS: \n7\t8\t\n      -      \t6\t\n");
+    tracker.Export("/dev/full");
+    EXPECT_NE(TakeError(), "");
+}
+
+}  // namespace
