@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <fstream>
-#include <sstream>
 
 #include "common/numbers/constants.h"
 #include "support/errors.h"
@@ -249,7 +247,7 @@ TEST_F(Tracking, ALineGivesWayOnlyToOneTwoRanksAhead) {
 
 TEST_F(Tracking, ExportPadsLateLinesAndRefusesADangerousFormat) {
     ScratchFolder folder;
-    const std::string file = folder.Path("peaks.txt");
+    const std::string file = folder.File("peaks.txt");
     SetHeights({{7, 0, 0}, {8, 0, 6}});
     tracker.Export(file.c_str());
     EXPECT_THAT(TakeError(), HasSubstr("No data to export"));
@@ -259,7 +257,7 @@ TEST_F(Tracking, ExportPadsLateLinesAndRefusesADangerousFormat) {
     tracker.Export(file.c_str(), "%s%n");
     EXPECT_THAT(TakeError(), HasSubstr("one real number"));
     tracker.Export(file.c_str(), "%g");
-    EXPECT_EQ((std::ostringstream() << std::ifstream(file).rdbuf()).str(),
+    EXPECT_EQ(folder.Read("peaks.txt"),
               "XVALS: time\n1\t2\t\nYVALS: \n-5\t-5\t\n      -      \t5\t\nDATAVALS: \n7\t8\t\n      -      \t6\t\n");
     tracker.Export("/dev/full");
     EXPECT_NE(TakeError(), "");

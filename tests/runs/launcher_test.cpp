@@ -1,0 +1,160 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "common/numbers/constants.h"
+#include "support/scriptedcircuit.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+
+namespace {
+
+using Complex = std::complex<double>;
+using testing::HasSubstr;
+
+class Launcher : public testing::Test, public ScriptedCircuit {
+protected:
+    void Watch(int object, int port, int direction = 1) {
+        Do(ktFormat("Ref& m = d.addmonitor(1,%d,%d); m.enablespecmeas=%d", object, port, direction).Str());
+    }
+
+    /// The last field at a monitor, from 1, for a source of 1 mW.
+    Complex Field(int monitor, int mode = 1) {
+        return At<TDRunData>("t.rundata").monitors[monitor].fields.at(mode - 1).back() / std::sqrt(1e-3);
+    }
+
+    void Run() { Do("t.totaltime=0.02; t.run()"); }
+};
+
+/// Object 1 is a guide, whose phase is a whole number of turns, from a source to port 1 of the join `j`, object 2.
+struct JoinCase {
+    const char* name;
+    const char* join;
+    std::vector<Complex> leaving;  ///< at each port
+};
+
+class Joins : public Launcher, public testing::WithParamInterface<JoinCase> {};
+
+TEST_P(Joins, ScatterAsTheirCoefficientsSay) {
+    AddGuide(100, 3.1);
+    Do(std::string("Ref& j = d.") + GetParam().join + "; d.addlink(1,1,2,2,1)");
+    AddSteadySource(1, 1);
+    const std::vector<Complex>& expected = GetParam().leaving;
+    for (int port = 1; port <= std::ssize(expected); ++port) Watch(2, port);
+    Run();
+    for (int port = 1; port <= std::ssize(expected); ++port)
+        EXPECT_LT(std::abs(Field(port) - expected[port - 1]), 1e-9) << "port " << port << ": " << Field(port);
+}
+
+const JoinCase kJoinCases[] = {
+    {"LosslessFacet", "addfacet(1,6,0); j.reflcoeffte=0.36", {{0, 0.6}, 0.8}},
+    {"LossyFacet", "addfacet(1,6,0); j.type=1; j.reflcoeffte=0.36; j.inslosste=0.75", {{0, 0.3}, 0.4}},
+    {"DefinedFacet", "addfacet(1,6,0); j.type=2; j.rllte=(0.1,0.2); j.tlrte=(0,0.5); j.rrrte=(0.3,0)", {{0.1, 0.2}, {0, 0.5}}},
+    {"Splitter", "addpowersplitter(1,6,0); j.couplingcoeffl1r1te=0.36", {0, 0.6, 0.8}},
+    {"Coupler", "addpowercoupler(1,6,0); j.coupcoeffl1r2te=0.36", {0, 0, 0.8, {0, 0.6}}},
+    {"ReflectingCoupler",
+     "addpowercoupler(1,6,0); j.coupcoeffl1r2te=0.36; j.isreflecting=1; j.reflcoeffte=0.64",
+     {-0.64, {0, -0.48}, 0.48, {0, 0.36}}},
+};
+INSTANTIATE_TEST_SUITE_P(, Joins, testing::ValuesIn(kJoinCases), [](const auto& each) { return each.param.name; });
+
+TEST_F(Launcher, AReflectingSplitterKeepsThePower) {
+    AddGuide(100);
+    Do("Ref& j = d.addpowersplitter(1,6,0); j.couplingcoeffl1r1te=0.3; j.isreflecting=1; j.reflcoeffte=0.2;"
+       "j.reflcoupcoeffte=0.9; d.addlink(1,1,2,2,1)");
+    AddSteadySource(1, 1);
+    AddSteadySource(2, 2);
+    for (int port = 1; port <= 3; ++port) Watch(2, port);
+    Run();
+    EXPECT_NEAR(std::norm(Field(1)) + std::norm(Field(2)) + std::norm(Field(3)), 2, 1e-9);
+}
+
+TEST_F(Launcher, ANaturalFacetReflectsByTheIndicesOnItsSides) {
+    AddGuide(100, 3.1);
+    AddGuide(100, 1);
+    Do("Ref& j = d.addfacet(1,6,0); j.type=3; d.addlink(1,1,2,3,1); d.addlink(1,3,2,2,1)");
+    AddSteadySource(1, 1);
+    Watch(3, 1);
+    Watch(2, 2);
+    Run();
+    EXPECT_NEAR(Field(1).real(), 2.1 / 4.1, 1e-9);
+    EXPECT_NEAR(std::norm(Field(1)) + std::norm(Field(2)), 1, 1e-9);
+}
+
+TEST_F(Launcher, AGeneralJoinTurnsOnePolarisationIntoTheOther) {
+    for (int i = 0; i < 2; ++i) {
+        AddGuide(100);
+        Do("s.modepol=2; s.effindextm=3.2; s.effgroupindextm=3.6");
+    }
+    Do("Ref& j = d.addgeneraljoin(1,6,0); d.addlink(1,1,2,3,1); d.addlink(1,3,2,2,1)");
+    AddSteadySource(1, 1);
+    Do("o.modepol=1");
+    Watch(2, 2);
+    EXPECT_THAT(FailureOf("t.run()"), HasSubstr("total number of modes (4)"));
+    Do("j.setsmatelt(3,2,1,0,4)");
+    Run();
+    EXPECT_NEAR(std::norm(Field(1, 1)), 1, 1e-9);
+    EXPECT_EQ(Field(1, 2), 0.0);
+}
+
+TEST_F(Launcher, SourcesOfEqualNameKeepTheirOwnPorts) {
+    AddGuide(100);
+    for (int port : {1, 2}) {
+        AddSteadySource(1, port, port);
+        Do("o.name=Twin");
+        Watch(1, port);
+    }
+    Run();
+    EXPECT_NEAR(std::norm(Field(1)), 2, 1e-9);
+    EXPECT_NEAR(std::norm(Field(2)), 1, 1e-9);
+}
+
+/// What is done to the guide `s`, object 1, with the source `o`, object 2, on its left.
+struct FaultCase {
+    const char* name;
+    const char* statements;
+    const char* message;
+};
+
+class FaultyCircuits : public Launcher, public testing::WithParamInterface<FaultCase> {};
+
+TEST_P(FaultyCircuits, AreRefusedWithTheNameOfTheElement) {
+    AddGuide(100);
+    AddSteadySource(1, 1);
+    Do("s.name=Guide; o.name=Lamp; t.totaltime=0.01");
+    Do(GetParam().statements);
+    EXPECT_THAT(FailureOf("t.run()"), HasSubstr(GetParam().message));
+    EXPECT_EQ(Number("t.rundata.donestep"), 0);
+}
+
+const FaultCase kFaultCases[] = {
+    {"Empty", "d.removeobject(1)", "zStepRefSection \"1\" not found"},
+    {"NoSignal", "d.removeobject(2)", "NO signals - nothing to do"},
+    {"UnlinkedJoin", "Ref& j = d.addfacet(1,6,0); j.name=Mirror", "Join \"Mirror\" must be connected"},
+    {"TwoJoinsLinked", "d.addfacet(1,6,0); d.addfacet(1,8,0); d.addlink(1,1,2,3,1); d.addlink(1,3,2,4,1)",
+     "Facet can not be linked by Facet!"},
+    {"OtherModes", "Ref& u = d.addwgsection(1,8,0); u.name=Next; u.modepol=1; d.addlink(1,1,2,3,1)",
+     "modes in sections \"Guide\" and \"Next\" must be identical"},
+    {"SourceOnALinkedPort", "d.addwgsection(1,1,0); d.addlink(1,3,2,1,1)", "source \"Lamp\" sits on a port that is linked"},
+    {"SourceWithoutItsMode", "o.modepol=1", "Invalid polarisation or mode index in optical source \"Lamp\""},
+    {"InstrumentWithoutItsMode",
+     "Ref& m = d.addmonitor(1,1,2); m.name=Eye; Ref& w = m.instrumentlist.insert(facetL,1); w.modeindex=2",
+     "mode index in FacetWavelengthInstrument \"Eye"},
+    {"NaturalFacetInTheOpen", "Ref& j = d.addfacet(1,6,0); j.name=Mirror; j.type=3; d.addlink(1,1,2,3,1)",
+     "\"Mirror\" must be linked to a waveguide section on both sides"},
+    {"ShareAboveOne", "Ref& j = d.addfacet(1,6,0); j.name=Mirror; j.reflcoeffte=\"1+1\"; d.addlink(1,1,2,3,1)",
+     "facet \"Mirror\" are shares of the power"},
+    {"FormulaOfASection", "s.length=\"2*nothing\"", "Guide"},
+    {"FormulaOfAJoin", "Ref& j = d.addfacet(1,6,0); j.name=Mirror; j.reflcoeffte=\"nothing\"; d.addlink(1,1,2,3,1)",
+     "Mirror"},
+    {"FormulaOfASignal", "e.f2=\"nothing\"", "Lamp"},
+    {"SignalWithoutWidth", "e.tw=0", "in the signal of \"Lamp\""},
+    {"SectionThatTheEngineLacks", "Ref& u = d.addfibresection(1,8,0); u.name=Patch", "\"Patch\""},
+    {"GainSectionWithoutWaveguide", "Ref& u = d.addgainwgsection(1,8,0); u.name=Amplifier", "\"Amplifier\""},
+    {"NoTime", "t.totaltime=0", "totaltime was <= 0"},
+    {"TooManySteps", "t.totaltime=1e9", "too many run steps"},
+    {"NoWavelength", "t.lambdacentre=0", "lambda0 was <=0"},
+};
+INSTANTIATE_TEST_SUITE_P(, FaultyCircuits, testing::ValuesIn(kFaultCases),
+                         [](const auto& each) { return each.param.name; });
+
+}  // namespace

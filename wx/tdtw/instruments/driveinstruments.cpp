@@ -1,0 +1,134 @@
+#include "wx/tdtw/instruments/driveinstruments.h"
+
+#include <algorithm>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/signals/instructions.h"
+
+KT_IMPLEMENT_CLASS(DrvNodeInstrument, Instrument)
+KT_IMPLEMENT_CLASS(ContactInstrument, Instrument)
+KT_IMPLEMENT_CLASS(ElecSignalInstrument, Instrument)
+KT_IMPLEMENT_CLASS(OptoSignalInstrument, Instrument)
+
+namespace {
+
+constexpr double kToMilli = 1e3;
+
+}  // namespace
+
+// DrvNodeInstrument
+
+void DrvNodeInstrument::OnPublish() {
+    PublishVar("vori", VorI, "0=V 1=I");
+    Instrument::OnPublish();
+}
+
+KTString DrvNodeInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s %s", owner, VorI == kVoltage ? "Voltage [V]" : "Current [mA]");
+}
+
+void DrvNodeInstrument::CopySettings(const Instrument& other) {
+    VorI = static_cast<const DrvNodeInstrument&>(other).VorI;
+}
+
+bool DrvNodeInstrument::HasSameSettings(const Instrument& other) const {
+    return VorI == static_cast<const DrvNodeInstrument&>(other).VorI;
+}
+
+KTString DrvNodeInstrument::WriteSettings() const {
+    return ktFormat("%c // type valueName prePlot VorI", VorI == kVoltage ? 'V' : 'I');
+}
+
+void DrvNodeInstrument::ReadSettings(const char* text, int) {
+    if (KTString word; TakeValues(text, word) == 1 && !word.Empty())
+        VorI = Upcase(word).Firstchar() == 'V' ? kVoltage : kCurrent;
+}
+
+//@DRV
+
+// ContactInstrument
+
+void ContactInstrument::OnPublish() {
+    PublishVar("what", what, "0=V 1=Ilong 2=Ijunc");
+    PublishVar("zfrac", zFrac, "fractional z-position to measure (0<=zFrac<=1)");
+    Instrument::OnPublish();
+}
+
+KTString ContactInstrument::DefaultValueName(const char* owner) const {
+    constexpr const char* kQuantities[] = {"Voltage [V]", "I-long [mA]", "Ijunc [mA/zStep]"};
+    return ktFormat("%s %s", owner, kQuantities[static_cast<unsigned>(what) % std::size(kQuantities)]);
+}
+
+void ContactInstrument::CopySettings(const Instrument& other) {
+    const auto& source = static_cast<const ContactInstrument&>(other);
+    what = source.what;
+    zFrac = source.zFrac.GetValue();
+}
+
+bool ContactInstrument::HasSameSettings(const Instrument& other) const {
+    const auto& same = static_cast<const ContactInstrument&>(other);
+    return what == same.what && zFrac == same.zFrac;
+}
+
+KTString ContactInstrument::WriteSettings() const {
+    return ktFormat("%d %s // type valueName prePlot what zFrac", what, NumbersText("%.5g", {zFrac}).Chars());
+}
+
+void ContactInstrument::ReadSettings(const char* text, int) {
+    what = kVoltage;
+    zFrac = 0;
+    TakeValues(text, what, zFrac);
+}
+
+//@CONTACT
+
+// ElecSignalInstrument
+
+KTString ElecSignalInstrument::WriteSettings() const {
+    return "// type valueName prePlot";
+}
+
+double ElecSignalInstrument::Measure(const CLDevice&, const TDRunData& run) {
+    return run.driveValues.empty() ? 0 : run.driveValues.front();
+}
+
+// OptoSignalInstrument
+
+void OptoSignalInstrument::OnPublish() {
+    PublishVar("porlam", PorLam, "1=power 2=lambda");
+    Instrument::OnPublish();
+}
+
+KTString OptoSignalInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s OSignal %s", owner, PorLam == kPower ? "power [mW]" : "wavelength [nm]");
+}
+
+void OptoSignalInstrument::CopySettings(const Instrument& other) {
+    PorLam = static_cast<const OptoSignalInstrument&>(other).PorLam;
+}
+
+bool OptoSignalInstrument::HasSameSettings(const Instrument& other) const {
+    return PorLam == static_cast<const OptoSignalInstrument&>(other).PorLam;
+}
+
+KTString OptoSignalInstrument::WriteSettings() const {
+    return ktFormat("%d // type valueName prePlot PorLam", PorLam);
+}
+
+void OptoSignalInstrument::ReadSettings(const char* text, int) {
+    TakeValues(text, PorLam);
+}
+
+bool OptoSignalInstrument::Start(const CLDevice&, const TDRunData& run) {
+    if (PorLam != kPower && PorLam != kWavelength) return Refuse("instrument/optosignal : PorLam out of range\n");
+    if (sourceNumber < 1 || sourceNumber > std::ssize(run.sourceValues))
+        return Refuse("instrument/optosignal : cannot find source\n");
+    return true;
+}
+
+double OptoSignalInstrument::Measure(const CLDevice&, const TDRunData& run) {
+    const SourceValue& source = run.sourceValues[sourceNumber - 1];
+    return PorLam == kPower ? source.power * kToMilli : source.wavelengthOffset;
+}

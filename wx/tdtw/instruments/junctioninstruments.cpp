@@ -1,0 +1,93 @@
+#include "wx/tdtw/instruments/junctioninstruments.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/commands/ktcommand.h"
+#include "common/text/numbertext.h"
+#include "wx/tdtw/signals/instructions.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(JuncInstrument, Instrument)
+KT_IMPLEMENT_CLASS(JuncNInstrument, JuncInstrument)
+KT_IMPLEMENT_CLASS(JuncGInstrument, JuncInstrument)
+KT_IMPLEMENT_CLASS(JuncTInstrument, JuncInstrument)
+KT_IMPLEMENT_CLASS(JuncIInstrument, JuncInstrument)
+KT_IMPLEMENT_CLASS(JuncJInstrument, JuncInstrument)
+KT_IMPLEMENT_CLASS(JuncVInstrument, JuncInstrument)
+
+namespace {
+
+using enum InstrumentType;
+
+struct Quantity {
+    char letter;
+    const char* unit;
+    double fromEngineUnit;
+};
+
+/// The engine has 1/um3, 1/um, degrees Celsius, A/um, A/um2 and V.
+const Quantity& QuantityOf(InstrumentType type) {
+    static constexpr Quantity kQuantities[] = {
+        {'N', " [1E18/cm3]", 1e-6}, {'G', " [1/cm]", 1e4},  {'T', "[C]", 1},
+        {'I', " [mA/um]", 1e3},     {'J', " [A/cm2]", 1e8}, {'V', " [V]", 1},
+    };
+    return kQuantities[static_cast<int>(type) - static_cast<int>(junctionN)];
+}
+
+/// A range is written as one number when its ends are equal.
+KTString RangeText(const char* format, double first, double last) {
+    return "[" + (first == last ? NumbersText(format, {first}) : NumbersText(format, {first, last})) + "]";
+}
+
+template <class T>
+void ReadRange(const char* text, T none, ktParameter<T>& first, ktParameter<T>& last) {
+    first = none;
+    if (TakeValues(text, first, last) < 2) last = first;
+}
+
+}  // namespace
+
+void JuncInstrument::OnPublish() {
+    PublishVar("zfrac", zFrac, "[-] z-position");
+    PublishVar("layer1", layer1, "[-] layerRange start");
+    PublishVar("layer2", layer2, "[-] layerRange end");
+    PublishVar("x1", x1, "[um] xRange start");
+    PublishVar("x2", x2, "[um] xRange end");
+    Instrument::OnPublish();
+}
+
+KTString JuncInstrument::DefaultValueName(const char* owner) const {
+    const Quantity& quantity = QuantityOf(GetType());
+    return ktFormat("%s Junction%c(z=%.3g)%s", owner, quantity.letter, zFrac.GetValue(), quantity.unit);
+}
+
+void JuncInstrument::CopySettings(const Instrument& other) {
+    const auto& source = static_cast<const JuncInstrument&>(other);
+    zFrac = source.zFrac.GetValue();
+    layer1 = source.layer1.GetValue();
+    layer2 = source.layer2.GetValue();
+    x1 = source.x1.GetValue();
+    x2 = source.x2.GetValue();
+}
+
+bool JuncInstrument::HasSameSettings(const Instrument& other) const {
+    const auto& same = static_cast<const JuncInstrument&>(other);
+    return zFrac == same.zFrac && layer1 == same.layer1 && layer2 == same.layer2 && x1 == same.x1 && x2 == same.x2;
+}
+
+KTString JuncInstrument::WriteSettings() const {
+    return NumbersText("%.5g", {zFrac}) + " " + RangeText("%.0f", layer1, layer2) + " " + RangeText("%.5g", x1, x2) +
+           " // type valueName version prePlot z [layers] [x-range]";
+}
+
+void JuncInstrument::ReadSettings(const char* text, int version) {
+    if (GetType() == junctionG && version != 1) return;
+    double z = 0;
+    char layers[64], places[64];
+    if (ktScan(text, "%lf [%63[^]]] [%63[^]]]", &z, layers, places) != 3) return;
+    zFrac = z;
+    ReadRange(layers, 1, layer1, layer2);
+    ReadRange(places, 0.0, x1, x2);
+}
+
+//@J

@@ -1,0 +1,301 @@
+#include "wx/tdtw/instruments/portinstruments.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/commands/ktcommand.h"
+#include "common/errors/kterror.h"
+#include "common/numbers/constants.h"
+#include "wx/tdtw/analysis/spectrumanalyser.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/signals/instructions.h"
+
+KT_IMPLEMENT_CLASS(FacetPInstrument, Instrument)
+KT_IMPLEMENT_CLASS(FacetLInstrument, Instrument)
+KT_IMPLEMENT_CLASS(QuantumEfficInstrument, Instrument)
+KT_IMPLEMENT_CLASS(SMSRInstrument, Instrument)
+
+namespace {
+
+constexpr double kShortestResponse = 1e-10;  // ns
+/// Below this power [W] a field has no phase to speak of.
+constexpr double kDark = 1e-60;
+constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
+/// So many steps at the start of a run enter no side-mode ratio.
+constexpr int kStartingSteps = 10;
+
+/// The phase that light one nm above the centre wavelength gains in one step. It turns backwards.
+double PhasePerNm(const TDRunData& run) {
+    return -physics::kTwoPi * physics::kLightSpeedUmPerNs * 1e-3 / (run.lambda0 * run.lambda0) * run.dt;
+}
+
+FieldDirection DirectionOf(int dirn) {
+    return dirn < kEnteringField ? kLeavingField : kEnteringField;
+}
+
+const char* DirectionText(int dirn) {
+    return DirectionOf(dirn) == kLeavingField ? "OUT" : "IN";
+}
+
+/// One step of a first-order filter.
+template <class Value>
+void Follow(Value& filtered, Value value, double retention) {
+    filtered = value + retention * (filtered - value);
+}
+
+}  // namespace
+
+bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention) {
+    if (!(responseTime > kShortestResponse)) return Refuse("instrument/%s : responseTime out of range\n", name);
+    retention = std::exp(-run.dt / responseTime);
+    return true;
+}
+
+// ModeInstrument
+
+void ModeInstrument::CopyMode(const ModeInstrument& other) {
+    modepol = other.modepol;
+    modeIdx = other.modeIdx.GetValue();
+    modePosition = other.modePosition;
+}
+
+bool ModeInstrument::HasSameMode(const ModeInstrument& other) const {
+    return modepol == other.modepol && modeIdx == other.modeIdx;
+}
+
+void ModeInstrument::SetModeAsRead(int polarisation, int index) {
+    modepol = index < 1 ? 0 : polarisation;
+    modeIdx = std::max(index, 1);
+}
+
+KTString ModeInstrument::ModeText() const {
+    return ktFormat("%s-%d", modepol == 0 ? "TE" : "TM", modeIdx.GetValue());
+}
+
+// FacetPInstrument
+
+void FacetPInstrument::OnPublish() {
+    PublishVar("dirn", dirn, "1==output 2=input");
+    PublishVar("responsetime", responseTime, "[ns]");
+    PublishVar("dlambda", dlambda, "[nm]");
+    PublishVar("modeindex", modePosition, "");
+    PublishVar("modeIdx", modeIdx, "");
+    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
+    Instrument::OnPublish();
+}
+
+KTString FacetPInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s FacetPower%s %s [mW]", owner, DirectionText(dirn), ModeText().Chars());
+}
+
+void FacetPInstrument::CopySettings(const Instrument& other) {
+    const auto& source = static_cast<const FacetPInstrument&>(other);
+    CopyMode(source);
+    dirn = source.dirn;
+    responseTime = source.responseTime.GetValue();
+    dlambda = source.dlambda.GetValue();
+}
+
+bool FacetPInstrument::HasSameSettings(const Instrument& other) const {
+    const auto& same = static_cast<const FacetPInstrument&>(other);
+    return HasSameMode(same) && dirn == same.dirn && responseTime == same.responseTime && dlambda == same.dlambda;
+}
+
+KTString FacetPInstrument::WriteSettings() const {
+    return ktFormat("%d %s %s %d %d // type valueName prePlot dirn(1=out 2=in) responseTime[ns] dlambda[nm] modepol mmId",
+                    dirn, NumbersText("%.3g", {responseTime}).Chars(), NumbersText("%.6g", {dlambda}).Chars(), modepol,
+                    modeIdx.GetValue());
+}
+
+void FacetPInstrument::ReadSettings(const char* text, int) {
+    responseTime = dlambda = 0;
+    int polarisation = 0, index = 0;
+    TakeValues(text, dirn, responseTime, dlambda, polarisation, index);
+    dirn = DirectionOf(dirn);
+    SetModeAsRead(polarisation, index);
+}
+
+bool FacetPInstrument::Start(const CLDevice&, const TDRunData& run) {
+    if (!FindRetention(responseTime, run, "facetp", retention_)) return false;
+    selective_ = dlambda != 0.0;
+    // A field that follows with twice the response time has a power that follows with the response time.
+    if (selective_) retention_ = std::sqrt(retention_);
+    turn_ = std::polar(1.0, PhasePerNm(run) * dlambda);
+    field_ = power_ = 0;
+    return true;
+}
+
+//@P
+
+double FacetPInstrument::Measure(const CLDevice&, const TDRunData&) {
+    return (selective_ ? std::norm(field_) : power_) * 1e3;
+}
+
+// FacetLInstrument
+
+void FacetLInstrument::OnPublish() {
+    PublishVar("dirn", dirn, "1==output 2=input");
+    PublishVar("responsetime", responseTime, "[ns]");
+    PublishVar("modeindex", modeIdx, "index of the mode");
+    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
+    Instrument::OnPublish();
+}
+
+KTString FacetLInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s FacetWavelength%s %s [nm]", owner, DirectionText(dirn), ModeText().Chars());
+}
+
+void FacetLInstrument::CopySettings(const Instrument& other) {
+    const auto& source = static_cast<const FacetLInstrument&>(other);
+    CopyMode(source);
+    dirn = source.dirn;
+    responseTime = source.responseTime.GetValue();
+}
+
+bool FacetLInstrument::HasSameSettings(const Instrument& other) const {
+    const auto& same = static_cast<const FacetLInstrument&>(other);
+    return HasSameMode(same) && dirn == same.dirn && responseTime == same.responseTime;
+}
+
+KTString FacetLInstrument::WriteSettings() const {
+    return ktFormat("%d %s %d %d// type valueName prePlot dirn(1=out 2=in) responseTime[ns] modePol modeId", dirn,
+                    NumbersText("%.3g", {responseTime}).Chars(), modepol, modeIdx.GetValue());
+}
+
+void FacetLInstrument::ReadSettings(const char* text, int) {
+    responseTime = 0;
+    int polarisation = 0, index = 0;
+    TakeValues(text, dirn, responseTime, polarisation, index);
+    dirn = DirectionOf(dirn);
+    SetModeAsRead(polarisation, index);
+}
+
+bool FacetLInstrument::Start(const CLDevice&, const TDRunData& run) {
+    nmPerRadian_ = 1 / PhasePerNm(run);
+    previousField_ = shift_ = 0;
+    return FindRetention(responseTime, run, "facetL", retention_);
+}
+
+//@L
+
+double FacetLInstrument::Measure(const CLDevice&, const TDRunData&) {
+    return shift_;
+}
+
+// QuantumEfficInstrument
+
+void QuantumEfficInstrument::OnPublish() {
+    PublishVar("responsetime", responseTime, "[ns]");
+    Instrument::OnPublish();
+}
+
+KTString QuantumEfficInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s QuantumEffic []", owner);
+}
+
+void QuantumEfficInstrument::CopySettings(const Instrument& other) {
+    responseTime = static_cast<const QuantumEfficInstrument&>(other).responseTime.GetValue();
+}
+
+bool QuantumEfficInstrument::HasSameSettings(const Instrument& other) const {
+    return responseTime == static_cast<const QuantumEfficInstrument&>(other).responseTime;
+}
+
+KTString QuantumEfficInstrument::WriteSettings() const {
+    return NumbersText("%.3g", {responseTime}) + " // type valueName prePlot responseTime[ns]";
+}
+
+void QuantumEfficInstrument::ReadSettings(const char* text, int) {
+    responseTime = 0;
+    TakeValues(text, responseTime);
+}
+
+bool QuantumEfficInstrument::Start(const CLDevice&, const TDRunData& run) {
+    run_ = &run;
+    photonEnergy_ = physics::kPlanck * physics::kLightSpeed / (run.lambda0 * 1e-6);
+    outRate_ = inRate_ = 0;
+    return FindRetention(responseTime, run, "quantumEffic", retention_);
+}
+
+//@Q
+
+double QuantumEfficInstrument::Measure(const CLDevice&, const TDRunData&) {
+    // Long after the input has ceased its rate is all but 0, and the ratio no reading.
+    constexpr double kLeastRate = 1e-6;  // 1/s
+    return std::abs(inRate_) > kLeastRate ? 100 * outRate_ / inRate_ : 0;
+}
+
+// SMSRInstrument
+
+void SMSRInstrument::OnPublish() {
+    PublishVar("fftsize", fftSize, "length of DFT");
+    PublishVar("filterWidth", filterWidth, "filter width [cells]");
+    PublishVar("skipstep", skipStep, "eval smsr only every skipStep graphSteps");
+    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like");
+    PublishVar("modeindex", modeIdx, "index of mode");
+    Instrument::OnPublish();
+}
+
+KTString SMSRInstrument::DefaultValueName(const char* owner) const {
+    return ktFormat("%s SMSR %s[dB]", owner, ModeText().Chars());
+}
+
+void SMSRInstrument::CopySettings(const Instrument& other) {
+    const auto& source = static_cast<const SMSRInstrument&>(other);
+    CopyMode(source);
+    fftSize = source.fftSize.GetValue();
+    filterWidth = source.filterWidth.GetValue();
+    skipStep = source.skipStep.GetValue();
+}
+
+bool SMSRInstrument::HasSameSettings(const Instrument& other) const {
+    const auto& same = static_cast<const SMSRInstrument&>(other);
+    return HasSameMode(same) && fftSize == same.fftSize && filterWidth == same.filterWidth && skipStep == same.skipStep;
+}
+
+KTString SMSRInstrument::WriteSettings() const {
+    return ktFormat("%d %d %d %d %d // type valueName prePlot fftSize skipStep modePol modeIdx filterWidth",
+                    fftSize.GetValue(), skipStep.GetValue(), modepol, modeIdx.GetValue(), filterWidth.GetValue());
+}
+
+void SMSRInstrument::ReadSettings(const char* text, int) {
+    CopySettings(SMSRInstrument());
+    int polarisation = 0, index = 0;
+    TakeValues(text, fftSize, skipStep, polarisation, index, filterWidth);
+    fftSize = std::max(fftSize.GetValue(), kLeastFFT);
+    filterWidth = std::max(filterWidth.GetValue(), 1);
+    skipStep = std::max(skipStep.GetValue(), 1);
+    SetModeAsRead(polarisation, index);
+}
+
+bool SMSRInstrument::Start(const CLDevice&, const TDRunData&) {
+    fftSize_ = fftSize;
+    filterWidth_ = filterWidth;
+    skipStep_ = skipStep;
+    ratio_ = readingsSinceSpectrum_ = 0;
+
+    bool usable = true;
+    const auto require = [&](const char* name, int value, int least, int most) {
+        if (value < least || value > most) usable = Refuse("instrument/smsr : %s out of range\n", name);
+    };
+    require("fftSize", fftSize_, kLeastFFT, kMostFFT);
+    require("filterWidth", filterWidth_, 1, fftSize_);
+    require("skipStep", skipStep_, 1, kMostSkipped);
+    if (monitorPosition < 1) return Refuse("instrument/smsr : \"%s\" must have enablespecmeas set\n", OwnerText());
+    return usable;
+}
+
+double SMSRInstrument::Measure(const CLDevice&, const TDRunData& run) {
+    if (++readingsSinceSpectrum_ < skipStep_ || run.doneStep <= fftSize_ + kStartingSteps) return ratio_;
+    readingsSinceSpectrum_ = 0;
+
+    TDSpectrumAnalyser analyser(run);
+    analyser.InitTimeWindow();
+    analyser.tstart = analyser.tend;  // the window moves back until it fits
+    analyser.fftsize1D = fftSize_;
+    analyser.filterwidth = filterWidth_;
+    analyser.monitorchoice = monitorPosition - 1;
+    analyser.modeindex = modePosition;
+    analyser.BuildSpectrum();
+    return ratio_ = analyser.smsr;
+}
