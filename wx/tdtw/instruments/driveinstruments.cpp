@@ -5,6 +5,7 @@
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
 #include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS(DrvNodeInstrument, Instrument)
@@ -15,6 +16,22 @@ KT_IMPLEMENT_CLASS(OptoSignalInstrument, Instrument)
 namespace {
 
 constexpr double kToMilli = 1e3;
+
+bool HasContact(const CLDevice& device, int contactNumber) {
+    return contactNumber >= 1 && contactNumber <= std::ssize(device.curState.electrodes);
+}
+
+/// The first cell whose far end reaches that fraction of the electrode's length, or else the last.
+int FindCell(const TWElectrode& electrode, double fraction) {
+    double length = 0;
+    for (const TWElectrode::Cell& cell : electrode.cells) length += cell.length;
+    const double place = fraction * length * (1 - 1e-9);
+    int cell = 0;
+    for (double end = 0; cell + 1 < electrode.GetNumCells(); ++cell) {
+        if ((end += electrode.cells[cell].length) >= place) break;
+    }
+    return cell;
+}
 
 }  // namespace
 
@@ -46,7 +63,14 @@ void DrvNodeInstrument::ReadSettings(const char* text, int) {
         VorI = Upcase(word).Firstchar() == 'V' ? kVoltage : kCurrent;
 }
 
-//@DRV
+bool DrvNodeInstrument::Start(const CLDevice& device, const TDRunData&) {
+    return HasContact(device, contactNumber) || Refuse("instrument/drivenode : cannot find contact\n");
+}
+
+double DrvNodeInstrument::Measure(const CLDevice& device, const TDRunData&) {
+    const TWElectrodeState& contact = device.curState.electrodes[contactNumber - 1];
+    return VorI == kVoltage ? contact.driveVoltage : contact.driveCurrent * kToMilli;
+}
 
 // ContactInstrument
 
@@ -82,7 +106,21 @@ void ContactInstrument::ReadSettings(const char* text, int) {
     TakeValues(text, what, zFrac);
 }
 
-//@CONTACT
+bool ContactInstrument::Start(const CLDevice& device, const TDRunData&) {
+    if (!HasContact(device, contactNumber)) return Refuse("instrument/contact : cannot find contact\n");
+    cell_ = FindCell(device.electrodes[contactNumber - 1], zFrac);
+    return true;
+}
+
+double ContactInstrument::Measure(const CLDevice& device, const TDRunData&) {
+    const TWElectrodeState& contact = device.curState.electrodes[contactNumber - 1];
+    switch (what) {
+        case kVoltage: return contact.GetCellVoltage(cell_);
+        case kLongitudinalCurrent: return contact.branchCurrent[cell_] * kToMilli;
+        case kJunctionCurrent: return contact.shuntCurrent[cell_] * kToMilli;
+        default: return 0;
+    }
+}
 
 // ElecSignalInstrument
 

@@ -5,6 +5,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/text/numbertext.h"
+#include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(JuncInstrument, Instrument)
@@ -43,6 +44,23 @@ template <class T>
 void ReadRange(const char* text, T none, ktParameter<T>& first, ktParameter<T>& last) {
     first = none;
     if (TakeValues(text, first, last) < 2) last = first;
+}
+
+/// How much of a cell of the layer lies within the range; for a point, all of the cell that holds it.
+double WidthWithin(const ALDscr& layer, int cell, double x1, double x2) {
+    if (x1 == x2) return std::floor((x1 - layer.xStart) / layer.cellWidth) == cell ? layer.cellWidth : 0;
+    const double left = layer.xStart + cell * layer.cellWidth;
+    return std::min(left + layer.cellWidth, x2) - std::max(left, x1);
+}
+
+double ValueOfCell(InstrumentType type, const ZElt& zCell, int cell) {
+    switch (type) {
+        case junctionN: return zCell.density[cell];
+        case junctionG: return zCell.gain[cell];
+        case junctionT: return zCell.temperature;
+        case junctionV: return CalcJunctionVoltage(zCell.density[cell], zCell.temperature, zCell.dscr.cells[cell]);
+        default: return zCell.current[cell];
+    }
 }
 
 }  // namespace
@@ -90,4 +108,46 @@ void JuncInstrument::ReadSettings(const char* text, int version) {
     ReadRange(places, 0.0, x1, x2);
 }
 
-//@J
+bool JuncInstrument::Start(const CLDevice& device, const TDRunData&) {
+    const auto refuse = [&](const char* reason) { return Refuse("instrument/%s: %s\n", GetKeyword(), reason); };
+    if (sectionNumber < 1 || sectionNumber > device.GetNumSections()) return refuse("z or sec was out of range");
+    if (!device.stateDscrs[sectionNumber - 1].IsActive()) return refuse("section was passive");
+    zCell_ = device.FindStep(sectionNumber, zFrac, true);
+    if (zCell_ == 0) return refuse("z or sec was out of range");
+
+    const ZEltDscr& zCell = device.GetZElt(sectionNumber, zCell_)->dscr;
+    const auto isLayer = [&](int layer) { return layer >= 1 && layer <= std::ssize(zCell.layers); };
+    if (!isLayer(layer1) || !isLayer(layer2)) return refuse("layer indices were out of range");
+    FindShares(zCell);
+    return true;
+}
+
+/// Currents add up; the other quantities are means over the volume.
+void JuncInstrument::FindShares(const ZEltDscr& zCell) {
+    shares_.clear();
+    double crossSection = 0, firstLayerWidth = 0;
+    for (int number = layer1; number <= layer2; ++number) {
+        const ALDscr& layer = zCell.layers[number - 1];
+        for (int cell = 0; cell < layer.numCells; ++cell) {
+            const double width = WidthWithin(layer, cell, x1, x2);
+            if (width <= 1e-9 * layer.cellWidth) continue;
+            crossSection += width * layer.thickness;
+            if (number == layer1) firstLayerWidth += layer.cellWidth;
+            const double weight = GetType() == junctionI   ? width / layer.cellWidth
+                                  : GetType() == junctionJ ? 1
+                                                           : width * layer.thickness;
+            shares_.push_back({layer.firstCell + cell, weight});
+        }
+    }
+    const double divisor = GetType() == junctionI   ? zCell.dz
+                           : GetType() == junctionJ ? firstLayerWidth * zCell.dz
+                                                    : crossSection;
+    for (Share& share : shares_) share.weight *= QuantityOf(GetType()).fromEngineUnit / (divisor > 0 ? divisor : 1);
+}
+
+double JuncInstrument::Measure(const CLDevice& device, const TDRunData&) {
+    const ZElt zCell = *device.GetZElt(sectionNumber, zCell_);
+    double sum = 0;
+    for (const Share& share : shares_) sum += share.weight * ValueOfCell(GetType(), zCell, share.cell);
+    return sum;
+}

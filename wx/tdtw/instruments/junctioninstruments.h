@@ -5,6 +5,8 @@
 #include "common/parameters/ktparameter.h"
 #include "wx/tdtw/instruments/instrument.h"
 
+struct ZEltDscr;
+
 /// Reads a quantity of a section's active region at one z, averaged over a range of layers and of x.
 class JuncInstrument : public Instrument {
     KT_DECLARE_CLASS(JuncInstrument)
@@ -12,7 +14,7 @@ class JuncInstrument : public Instrument {
 public:
     ktParameter<double> zFrac;                ///< of the section's length
     ktParameter<int> layer1 = 1, layer2 = 1;  ///< active layers, from 1
-    ktParameter<double> x1, x2;               ///< um; equal for one cell
+    ktParameter<double> x1, x2;               ///< um from the middle of the guide; equal for one cell
     int sectionNumber = -1;                   ///< in the engine, from 1; set by the launcher
 
 protected:
@@ -31,12 +33,13 @@ protected:
 private:
     /// A core cell within the range, and the factor with which its quantity enters the reading.
     struct Share {
-        int layer;
-        int cell;
+        int cell;  ///< of the z-cell, from 0
         double weight;
     };
 
-    int zCell_ = 0;
+    void FindShares(const ZEltDscr& zCell);
+
+    int zCell_ = 0;  ///< from 1
     std::vector<Share> shares_;
 };
 

@@ -8,6 +8,7 @@
 #include "common/numbers/constants.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS(FacetPInstrument, Instrument)
@@ -72,6 +73,14 @@ KTString ModeInstrument::ModeText() const {
     return ktFormat("%s-%d", modepol == 0 ? "TE" : "TM", modeIdx.GetValue());
 }
 
+bool ModeInstrument::WatchMode(const CLDevice& device, int dirn) {
+    const std::span<const std::complex<double>> modes = device.GetPortField(place, DirectionOf(dirn));
+    if (modePosition < 1 || modePosition > std::ssize(modes))
+        return Refuse("instrument/%s : cannot find its mode\n", GetKeyword());
+    watched_ = &modes[modePosition - 1];
+    return true;
+}
+
 // FacetPInstrument
 
 void FacetPInstrument::OnPublish() {
@@ -115,17 +124,24 @@ void FacetPInstrument::ReadSettings(const char* text, int) {
     SetModeAsRead(polarisation, index);
 }
 
-bool FacetPInstrument::Start(const CLDevice&, const TDRunData& run) {
-    if (!FindRetention(responseTime, run, "facetp", retention_)) return false;
+bool FacetPInstrument::Start(const CLDevice& device, const TDRunData& run) {
+    if (!FindRetention(responseTime, run, "facetp", retention_) || !WatchMode(device, dirn)) return false;
     selective_ = dlambda != 0.0;
     // A field that follows with twice the response time has a power that follows with the response time.
     if (selective_) retention_ = std::sqrt(retention_);
     turn_ = std::polar(1.0, PhasePerNm(run) * dlambda);
-    field_ = power_ = 0;
+    // A run that starts from a saved state has light from the first reading on.
+    power_ = std::norm(GetField());
+    field_ = 0;
     return true;
 }
 
-//@P
+void FacetPInstrument::OnScanStep(const CLDevice&, double) {
+    if (selective_)
+        Follow(field_ *= turn_, GetField(), retention_);
+    else
+        Follow(power_, std::norm(GetField()), retention_);
+}
 
 double FacetPInstrument::Measure(const CLDevice&, const TDRunData&) {
     return (selective_ ? std::norm(field_) : power_) * 1e3;
@@ -170,13 +186,18 @@ void FacetLInstrument::ReadSettings(const char* text, int) {
     SetModeAsRead(polarisation, index);
 }
 
-bool FacetLInstrument::Start(const CLDevice&, const TDRunData& run) {
+bool FacetLInstrument::Start(const CLDevice& device, const TDRunData& run) {
     nmPerRadian_ = 1 / PhasePerNm(run);
     previousField_ = shift_ = 0;
-    return FindRetention(responseTime, run, "facetL", retention_);
+    return FindRetention(responseTime, run, "facetL", retention_) && WatchMode(device, dirn);
 }
 
-//@L
+void FacetLInstrument::OnScanStep(const CLDevice&, double) {
+    const std::complex<double> field = GetField();
+    const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
+    Follow(shift_, lit ? std::arg(field * std::conj(previousField_)) * nmPerRadian_ : 0, retention_);
+    previousField_ = field;
+}
 
 double FacetLInstrument::Measure(const CLDevice&, const TDRunData&) {
     return shift_;
@@ -210,14 +231,22 @@ void QuantumEfficInstrument::ReadSettings(const char* text, int) {
     TakeValues(text, responseTime);
 }
 
-bool QuantumEfficInstrument::Start(const CLDevice&, const TDRunData& run) {
+bool QuantumEfficInstrument::Start(const CLDevice& device, const TDRunData& run) {
+    modes_ = device.GetPortField(place, kLeavingField);
     run_ = &run;
     photonEnergy_ = physics::kPlanck * physics::kLightSpeed / (run.lambda0 * 1e-6);
     outRate_ = inRate_ = 0;
     return FindRetention(responseTime, run, "quantumEffic", retention_);
 }
 
-//@Q
+void QuantumEfficInstrument::OnScanStep(const CLDevice& device, double) {
+    double powerOut = 0, powerIn = 0, current = 0;
+    for (const std::complex<double>& field : modes_) powerOut += std::norm(field);
+    for (const SourceValue& source : run_->sourceValues) powerIn += std::norm(source.amplitude);
+    for (const TWElectrodeState& contact : device.curState.electrodes) current += contact.driveCurrent;
+    Follow(outRate_, powerOut / photonEnergy_, retention_);
+    Follow(inRate_, powerIn / photonEnergy_ + current / physics::kElementaryCharge, retention_);
+}
 
 double QuantumEfficInstrument::Measure(const CLDevice&, const TDRunData&) {
     // Long after the input has ceased its rate is all but 0, and the ratio no reading.

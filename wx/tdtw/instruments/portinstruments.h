@@ -37,6 +37,12 @@ protected:
     void SetModeAsRead(int polarisation, int index);
     /// Such as "TE-1".
     KTString ModeText() const;
+    /// For Start. From then on GetField gives the present amplitude of the mode, in the root of W.
+    bool WatchMode(const CLDevice& device, int dirn);
+    std::complex<double> GetField() const { return *watched_; }
+
+private:
+    const std::complex<double>* watched_ = nullptr;
 };
 
 /// Power [mW]. With dlambda it is that within a band around this wavelength offset.
@@ -118,6 +124,7 @@ protected:
     double Measure(const CLDevice& device, const TDRunData& run) override;
 
 private:
+    std::span<const std::complex<double>> modes_;
     const TDRunData* run_ = nullptr;
     double retention_ = 0;
     double photonEnergy_ = 0;  ///< J

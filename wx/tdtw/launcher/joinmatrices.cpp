@@ -6,6 +6,7 @@
 #include "circuit/joins/vqfacet.h"
 #include "circuit/joins/vqpowercoupler.h"
 #include "circuit/joins/vqpowersplitter.h"
+#include "wx/tdtw/launcher/parameterchecks.h"
 
 namespace {
 
@@ -20,13 +21,6 @@ VqSMatrix MatrixOf(std::initializer_list<std::initializer_list<Complex>> rows) {
         ++i;
     }
     return matrix;
-}
-
-bool CheckShares(const VqJoin& join, std::initializer_list<double> shares) {
-    if (std::ranges::all_of(shares, [](double share) { return share >= 0 && share <= 1; })) return true;
-    error.set("The coefficients of %s \"%s\" are shares of the power, and must lie between 0 and 1.\n",
-              join.GetTypeName(), join.GetName().Chars());
-    return false;
 }
 
 std::optional<VqSMatrix> Couplings(const VqFacet& facet, const VqFacet::Coefficients& of) {
