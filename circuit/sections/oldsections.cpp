@@ -26,7 +26,7 @@ bool TakeLine(TextBlock& in, ktNameSpace* nameSpace, auto&... parameters) {
 std::unique_ptr<VqWGSection> NewStraightSection(int kind) {
     switch (kind) {
         case kGainSection: return std::make_unique<VqGainWGSection>();
-        case kAbsorptionModulator: return std::make_unique<VqEAModulator>();
+        case kEAModulatorSection: return std::make_unique<VqEAModulator>();
         case kDispersiveSection: return std::make_unique<VqDispWGSection>();
         default: return std::make_unique<VqWGSection>();
     }
@@ -35,7 +35,7 @@ std::unique_ptr<VqWGSection> NewStraightSection(int kind) {
 std::unique_ptr<VqTaperSection> NewTaper(int kind) {
     switch (kind) {
         case kGainSection: return std::make_unique<VqGainTaperSection>();
-        case kAbsorptionModulator: return std::make_unique<VqTaperEAModulator>();
+        case kEAModulatorSection: return std::make_unique<VqTaperEAModulator>();
         default: return std::make_unique<VqTaperSection>();
     }
 }
@@ -109,7 +109,7 @@ bool OldVqWGSection::HandOverTo(VqWGSection& section, const char* oldClassName) 
 
 bool OldVqTaperSection::ReadContent(TextBlock& in) {
     if (!VqSection::ReadContent(in) || !ReadLine(in, kModeCounts, *this, kWaveguide) ||
-        !ReadElectrodesAndKind(in, kAbsorptionModulator))
+        !ReadElectrodesAndKind(in, kEAModulatorSection))
         return false;
     if (!TakeLine(in, GetNameSpace(), length, numSubSections_, sponbetana, gratphaseshift, ncellw, tsub))
         return RefuseLastLine(in, kPhysical);

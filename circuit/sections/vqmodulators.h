@@ -10,7 +10,7 @@
 template <class GainSection>
 class VqAbsorbing : public GainSection {
 public:
-    SectionKind GetSectionKind() const override { return kAbsorptionModulator; }
+    SectionKind GetSectionKind() const override { return kEAModulatorSection; }
     EAModelA* GetEAModel() override { return &eamodel; }
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
@@ -58,7 +58,7 @@ public:
     VqSimpleModulator() { wgdef = kByEffectiveValues; }
 
     const char* GetTypeName() const override { return "simple modulator-detector"; }
-    SectionKind GetSectionKind() const override { return kSimpleModulator; }
+    SectionKind GetSectionKind() const override { return kSimpleModulatorSection; }
     bool CheckFormulas() const override;
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;

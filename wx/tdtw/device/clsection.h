@@ -2,17 +2,9 @@
 
 #include "common/text/ktstring.h"
 #include "wx/tdtw/models/modeselection.h"
+#include "wx/tdtw/models/sectionkind.h"
 
 class CLDevice;
-
-/// The numbers are those of the circuit's sections.
-enum SectionKind : int {
-    kPassiveSection = 0,
-    kGainSection = 1,
-    kEAModulatorSection = 2,
-    kDispersiveSection = 3,
-    kSimpleModulatorSection = 4,
-};
 
 /// A section or a joint of the device that a run works on. Lengths are in um.
 class CLElement {

@@ -4,7 +4,7 @@
 enum SectionKind : int {
     kPassiveSection = 0,
     kGainSection = 1,
-    kAbsorptionModulator = 2,
+    kEAModulatorSection = 2,
     kDispersiveSection = 3,
-    kSimpleModulator = 4,
+    kSimpleModulatorSection = 4,
 };
