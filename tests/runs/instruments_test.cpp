@@ -12,7 +12,8 @@ using testing::HasSubstr;
 class Instruments : public testing::Test, public ScriptedCircuit {
 protected:
     /// Inserts an instrument into the list of `host`, under that name.
-    void Add(const std::string& name, const std::string& host, const std::string& kind, const std::string& settings = "") {
+    void Add(const std::string& name, const std::string& host, const std::string& kind,
+             const std::string& settings = "") {
         Do("Ref& " + name + " = " + host + ".instrumentlist.insert(" + kind + ",1);" + settings);
     }
 
@@ -87,7 +88,8 @@ TEST_F(Instruments, ThoseOfALaserAgreeWithOneAnotherAndWithItsThreshold) {
     Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=100; e.f2=60; i.enablevoltinst=1; Ref& k = s.contacts[1];"
        "k.enablevoltinst=1; k.enablejunciinst=1");
     for (const std::string kind : {"N", "G", "T", "I", "J", "V"})
-        Add("at" + kind, "s", "junction" + kind, "at" + kind + ".zfrac=0.25; at" + kind + ".x1=-4; at" + kind + ".x2=4");
+        Add("at" + kind, "s", "junction" + kind,
+            "at" + kind + ".zfrac=0.25; at" + kind + ".x1=-4; at" + kind + ".x2=4");
     Add("half", "s", "junctionI", "half.zfrac=0.25; half.x1=0; half.x2=4");
     Add("beyond", "s", "junctionN", "beyond.layer2=2");
     Add("efficiency", "m", "quantumEffic", "efficiency.responsetime=0.02");

@@ -41,7 +41,8 @@ protected:
     }
 
     void AddDrive(double bias, double amplitude, double gigahertz) {
-        run.drivePlayers.emplace_back(std::vector{SignalPiece{1, SineShape{bias, amplitude, gigahertz, gigahertz, 0}}}, 0);
+        run.drivePlayers.emplace_back(std::vector{SignalPiece{1, SineShape{bias, amplitude, gigahertz, gigahertz, 0}}},
+                                      0);
     }
 
     TDRunData run;
@@ -217,7 +218,8 @@ protected:
     std::vector<std::string> Lines() const {
         std::vector<std::string> lines;
         for (const PeakData& line : tracker.GetLines())
-            lines.push_back(ktFormat("%g:%d-%d", line.GetPosition(line.GetFirst()), line.GetFirst(), line.GetLast()).Str());
+            lines.push_back(
+                ktFormat("%g:%d-%d", line.GetPosition(line.GetFirst()), line.GetFirst(), line.GetLast()).Str());
         return lines;
     }
 

@@ -105,7 +105,8 @@ TEST(SettingsRecords, BadLinesAreReportedAndTheOthersKept) {
     CapturedLines lines;
     TDist settings;
     settings.graphstep = 5;
-    TextBlock block = BlockOf("td_calc(1.0)", "tstepcalc 1\nTTOT 2\nnoise 0 0\nbegin <x(1.0)>\n1\nend\nzstepcalc 5 sec1\n");
+    TextBlock block =
+        BlockOf("td_calc(1.0)", "tstepcalc 1\nTTOT 2\nnoise 0 0\nbegin <x(1.0)>\n1\nend\nzstepcalc 5 sec1\n");
     EXPECT_FALSE(settings.Read(block));
     TakeError();
     EXPECT_THAT(lines.warnings, HasSubstr("unrecognised instruction. Instruction was:\ntstepcalc"));

@@ -89,7 +89,8 @@ TEST(Signals, APatternFollowsItsOwnSeedOrElseThatOfTheRun) {
 }
 
 TEST(Signals, BitsRiseLinearlyAndReturnToZeroOnlyInRZ) {
-    const std::vector<double> nrz = Played("nrz 32 1 0.25 2 6 7", 0.125, 256), rz = Played("rz 32 1 0.25 2 6 7", 0.125, 256);
+    const std::vector<double> nrz = Played("nrz 32 1 0.25 2 6 7", 0.125, 256),
+                              rz = Played("rz 32 1 0.25 2 6 7", 0.125, 256);
     for (int slot = 0; slot < 32; ++slot) {
         const int at = 8 * slot;
         const double bit = nrz[at], next = nrz[at + 7], half = (2 + bit) / 2;
@@ -101,14 +102,10 @@ TEST(Signals, BitsRiseLinearlyAndReturnToZeroOnlyInRZ) {
 
 TEST(Signals, OneThatCannotBePlayedIsRefused) {
     const std::pair<const char*, const char*> cases[] = {
-        {"", "no signal elements"},
-        {"ramp 1 1\nramp 0 1", "Tw<=0 in signal element"},
-        {"sine 1 0 0 1", "Tp<=0 in sine"},
-        {"sine 1 1 0 1 -1", "Tp2<0"},
-        {"nrz 0.5 1 0 0 1", "too short"},
-        {"rz 1e9 1e-9 0 0 1", "too many bits"},
-        {"rz 1 1 -1 0 1", "Tr was <0"},
-        {"impulse 1 -1 0 1", "Ti<0"},
+        {"", "no signal elements"},        {"ramp 1 1\nramp 0 1", "Tw<=0 in signal element"},
+        {"sine 1 0 0 1", "Tp<=0 in sine"}, {"sine 1 1 0 1 -1", "Tp2<0"},
+        {"nrz 0.5 1 0 0 1", "too short"},  {"rz 1e9 1e-9 0 0 1", "too many bits"},
+        {"rz 1 1 -1 0 1", "Tr was <0"},    {"impulse 1 -1 0 1", "Ti<0"},
     };
     for (const auto& [elements, message] : cases) {
         Played(elements, 1, 0);

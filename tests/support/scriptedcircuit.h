@@ -23,8 +23,8 @@ public:
 
     /// A passive section without loss, known as `s`.
     void AddGuide(double length, double index = 3.2, double groupIndex = 3.6) {
-        Do(ktFormat("Ref& s = d.addwgsection(1,4,2); s.length=%.17g; s.effindexte=%.17g; s.effgroupindexte=%.17g", length,
-                    index, groupIndex)
+        Do(ktFormat("Ref& s = d.addwgsection(1,4,2); s.length=%.17g; s.effindexte=%.17g; s.effgroupindexte=%.17g",
+                    length, index, groupIndex)
                .Str());
     }
 

@@ -111,9 +111,10 @@ bool FacetPInstrument::HasSameSettings(const Instrument& other) const {
 }
 
 KTString FacetPInstrument::WriteSettings() const {
-    return ktFormat("%d %s %s %d %d // type valueName prePlot dirn(1=out 2=in) responseTime[ns] dlambda[nm] modepol mmId",
-                    dirn, NumbersText("%.3g", {responseTime}).Chars(), NumbersText("%.6g", {dlambda}).Chars(), modepol,
-                    modeIdx.GetValue());
+    return ktFormat(
+        "%d %s %s %d %d // type valueName prePlot dirn(1=out 2=in) responseTime[ns] dlambda[nm] modepol mmId", dirn,
+        NumbersText("%.3g", {responseTime}).Chars(), NumbersText("%.6g", {dlambda}).Chars(), modepol,
+        modeIdx.GetValue());
 }
 
 void FacetPInstrument::ReadSettings(const char* text, int) {

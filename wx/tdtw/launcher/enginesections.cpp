@@ -10,9 +10,7 @@
 #include "circuit/sections/vqdispwgsection.h"
 #include "circuit/sections/vqmodulators.h"
 #include "wx/tdtw/device/clwgsection.h"
-#include "wx/tdtw/filters/clfirsection.h"
 #include "wx/tdtw/launcher/parameterchecks.h"
-#include "wx/tdtw/models/cltapersection.h"
 
 namespace {
 
@@ -52,7 +50,8 @@ void TakeCrossSection(VqWGSection& section, CLWGSection& made) {
 /// The functions of the couplings go on reading the "Z" of the circuit's section.
 void TakeModels(VqWGSection& section, XSection& crossSection) {
     crossSection.Tsub = section.tsub;
-    std::ranges::copy_if(section.couplingParms, std::back_inserter(crossSection.couplings), &CouplingParms::userDefined);
+    std::ranges::copy_if(section.couplingParms, std::back_inserter(crossSection.couplings),
+                         &CouplingParms::userDefined);
     if (const auto* region = dynamic_cast<const VqActiveRegion*>(&section)) {
         crossSection.ncellW = region->ncellw;
         crossSection.csModel = region->csmodel;
@@ -81,13 +80,6 @@ std::unique_ptr<EngineSection> StraightGuide(VqWGSection& section) {
 }
 
 // Each kind
-
-std::unique_ptr<CLSection> Make(VqFIRSection& section) {
-    auto made = std::make_unique<CLFIRSection>();
-    made->shape = {section.firlength, section.tailwidth, section.tailtype};
-    made->SetSpectrum(section.smatspectrum);
-    return made;
-}
 
 std::unique_ptr<CLSection> Make(VqDireCoupler& section) {
     auto made = WithModesOf<CLDirCoupler>(section);
@@ -130,21 +122,6 @@ std::unique_ptr<CLSection> Make(VqWGCross& section) {
     return made;
 }
 
-std::unique_ptr<CLSection> Make(VqTaperSection& section) {
-    auto made = WithModesOf<CLTaperSection>(section);
-    made->kind = section.GetSectionKind();
-    made->hasWG = true;
-    made->numSubSections = section.numsubsecs;
-    made->lhs.wgPath = section.wglhsnodepath;
-    made->rhs.wgPath = section.wgrhsnodepath;
-    made->lhs.wg = Watched(section, section.FindLhsWaveguide());
-    made->rhs.wg = Watched(section, section.FindRhsWaveguide());
-    TakeModels(section, made->lhs);
-    TakeModels(section, made->rhs);
-    TakeLengthAndEmission(section, *made);
-    return made;
-}
-
 std::unique_ptr<CLSection> Make(VqSimpleModulator& section) {
     auto made = StraightGuide<CLSimpleModulator>(section);
     made->resistance = section.resistance;
@@ -182,8 +159,9 @@ std::unique_ptr<CLSection> MakeEngineSection(VqSection& section) {
     const auto* guide = dynamic_cast<const VqWGSection*>(&section);
     if (!(guide ? guide->CheckFormulas() : CheckFormulas(section, section.GetName()))) return nullptr;
 
-    std::unique_ptr<CLSection> made = MakeAsOneOf<VqFIRSection, VqDireCoupler, VqMZI, VqYJunction, VqWGCross,
-                                                  VqTaperSection, VqSimpleModulator, VqDispWGSection, VqWGSection>(section);
+    std::unique_ptr<CLSection> made =
+        MakeAsOneOf<VqDireCoupler, VqMZI, VqYJunction, VqWGCross, VqSimpleModulator, VqDispWGSection, VqWGSection>(
+            section);
     if (made) made->name = section.GetName();
     return made;
 }

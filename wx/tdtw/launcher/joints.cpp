@@ -12,9 +12,9 @@
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/launcher/enginesections.h"
-#include "wx/tdtw/launcher/parameterchecks.h"
 #include "wx/tdtw/launcher/joinmatrices.h"
 #include "wx/tdtw/launcher/launcher.h"
+#include "wx/tdtw/launcher/parameterchecks.h"
 #include "wx/tdtw/launcher/terminals.h"
 
 namespace {
@@ -191,8 +191,9 @@ bool TDTWEngineLauncher::ConnectLinkedPorts(const VqJoin& join, CLJoint& joint) 
         }
     }
     if (first) return true;
-    return IsGeneral(join) ? Fail("All ports on general join \"%s\" must be connected to a section\n", joint.name.Chars())
-                           : Fail("Join \"%s\" must be connected to at least one section\n", joint.name.Chars());
+    return IsGeneral(join)
+               ? Fail("All ports on general join \"%s\" must be connected to a section\n", joint.name.Chars())
+               : Fail("Join \"%s\" must be connected to at least one section\n", joint.name.Chars());
 }
 
 /// The ports without a link get the modes of the others, and their sources.

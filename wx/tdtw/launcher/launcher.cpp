@@ -33,7 +33,8 @@ bool RefuseLoose(const VqObject& object) {
 }
 
 bool RefuseOwner(const RunMember& member) {
-    CodeError(ktFormat("TDTWEngineLauncher : %s on the wrong kind of object", member.getClassName()), __FILE__, __LINE__);
+    CodeError(ktFormat("TDTWEngineLauncher : %s on the wrong kind of object", member.getClassName()), __FILE__,
+              __LINE__);
     return false;
 }
 
