@@ -1,0 +1,215 @@
+#include <filesystem>
+#include <fstream>
+
+#include "exactslab.h"
+#include "guidescripts.h"
+#include "wx/wglib/effidx/effidxparms.h"
+#include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/guides/rwggenerator.h"
+#include "wx/wglib/modes/wgevlist.h"
+#include "wx/wglib/profiles/wgvmprofile.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+constexpr double kPi = std::numbers::pi, kK0 = 2 * kPi / 1.55;
+
+class EffectiveIndex : public GuideScripts {
+protected:
+    /// 3.38 in 3.17, a film of 0.4 um that is 0.25 um thick beside the rib.
+    void AddBuriedRib() { AddRidge({{8, 3.17}, {0.4, 3.38}, {8, 3.17}}, 2, 15, 8.15); }
+
+    static double ExactBuriedRib(bool quasiTM, double width = 2) {
+        const double inside = ExactSlabIndex(3.17, 3.38, 3.17, 0.4, 1.55, quasiTM);
+        const double beside = ExactSlabIndex(3.17, 3.38, 3.17, 0.25, 1.55, quasiTM);
+        return ExactSlabIndex(beside, inside, beside, width, 1.55, !quasiTM);
+    }
+
+    int FirstQuasiTM() {
+        int number = 1;
+        while (Number(Mode(number) + ".modedata.tefrac") != 0) ++number;
+        return number;
+    }
+};
+
+TEST_F(EffectiveIndex, SolvesTheSiliconWire) {
+    AddSiliconWire();
+    EXPECT_EQ(Number("e.update(); e.nevals()"), 10);
+    EXPECT_NEAR(Index(1), 2.419, 5e-4);
+    EXPECT_EQ(Number("e.list[1].modedata.tefrac"), 100);
+    EXPECT_EQ(Number("e.list[1].vord"), 1);
+    EXPECT_NEAR(Index(FirstQuasiTM()), 1.824, 5e-4);
+}
+
+TEST_F(EffectiveIndex, AgreesWithTheTextbookEquationsAppliedTwice) {
+    AddBuriedRib();
+    Do("e.update()");
+    EXPECT_NEAR(Index(1), ExactBuriedRib(false), 1e-7);
+    EXPECT_NEAR(Index(FirstQuasiTM()), ExactBuriedRib(true), 1e-7);
+}
+
+TEST_F(EffectiveIndex, ListsAllModesOfAMetalBoxInOrder) {
+    AddGuide("rwguideNode");
+    AddSlice(1, 4, {{3, 2}});
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.rvp.maxnmodes=25; e.update()");
+
+    std::vector<double> exact;
+    for (int m = 0; m < 12; ++m) {
+        for (int n = 0; n < 12; ++n) {
+            const double index = std::sqrt(std::max(4 - std::pow(m * kPi / 4 / kK0, 2) - std::pow(n * kPi / 3 / kK0, 2), 0.0));
+            exact.insert(exact.end(), (m > 0) + (n > 0), index);
+        }
+    }
+    std::ranges::sort(exact, std::greater());
+    ASSERT_EQ(Number("e.nevals()"), 25);
+    for (int i = 1; i <= 25; ++i) EXPECT_NEAR(Index(i), exact[i - 1], 1e-7) << i;
+}
+
+TEST_F(EffectiveIndex, FollowsAWidthSweepAndWidensItsList) {
+    AddBuriedRib();
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); g.slices[2].width=w");
+    for (const double width : {1.5, 3.0}) {
+        Do("e.rvp.maxnmodes=1; v.setvariable(w," + std::to_string(width) + "); e.update()");
+        EXPECT_NEAR(Index(1), ExactBuriedRib(false, width), 1e-7);
+    }
+    Do("e.rvp.maxnmodes=6; e.update()");
+    EXPECT_EQ(At<wgEVlist>("e").CountActiveEV(), 6);
+    EXPECT_EQ(Number("e.nevals()"), 6);
+}
+
+TEST_F(EffectiveIndex, HeedsTheWindowsOfIndexAndPolarisation) {
+    AddSiliconWire();
+    WgSolverSettings.evaltype = 1;
+    Do("e.rvp.maxnmodes=0; e.rvp.evstart=2; e.rvp.evend=1.7; e.update()");
+    ASSERT_EQ(Number("e.nevals()"), 1);
+    EXPECT_NEAR(Index(1), 1.824, 5e-4);
+
+    Do("e.rvp.maxnmodes=3; e.rvp.evstart=4; e.rvp.evend=0; e.rvp.mintefrac=50; e.update()");
+    for (int i = 1; i <= 3; ++i) EXPECT_EQ(Number(Mode(i) + ".modedata.tefrac"), 100);
+}
+
+TEST_F(EffectiveIndex, OneSliceIsSolvedAsASlab) {
+    AddGuide("rwguideNode");
+    AddSlice(1, 1, {{3, 1.444}, {0.22, 3.48}, {3, 1.444}});
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"; e.rvp.maxnmodes=5; e.update()");
+    EXPECT_NEAR(Index(1), 2.85173899, 1e-7);
+    EXPECT_NEAR(Index(2), 2.05628833, 1e-7);
+    EXPECT_EQ(Number("e.list[1].dimension"), 2);
+    EXPECT_LT(Number("e.calcevlisterr(); e.evlisterr"), 1e-9);
+    ExpectNoDivergence(1, 4, 0.5, 3.2, 1e-3);
+    ExpectNoDivergence(2, 1, 0.5, 3.2, 1e-3);
+}
+
+TEST_F(EffectiveIndex, SlicesOfOneMaterialAreSolvedAsALateralSlab) {
+    AddGuide("rwguideNode");
+    AddSlice(1, 3, {{1, 1.444}});
+    AddSlice(2, 0.22, {{1, 3.48}});
+    AddSlice(3, 3, {{1, 1.444}});
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.svp.buff=\"V3 1 300 300 15 25 0 5 5\"; e.rvp.maxnmodes=2; e.update()");
+    EXPECT_NEAR(Index(1), 2.85173899, 1e-7);
+    EXPECT_EQ(Number("e.list[1].modedata.tefrac"), 0);
+    EXPECT_NEAR(Index(2), 2.05628833, 1e-7);
+
+    Do("g.slices[2].layers[1].nr22=3.3; e.update()");
+    EXPECT_NEAR(Index(1), ExactSlabIndex(1.444, 3.3, 1.444, 0.22, 1.55, false), 1e-7);
+}
+
+TEST_F(EffectiveIndex, AGeneralGuideGivesTheModesOfItsSlices) {
+    AddGuide("mwguideNode");
+    Do("g.width=3; g.height=2.22; g.insertshape(1,rectangle,1.5,1.11); g.shapes[1].setSize(0.45,0.22)");
+    Do("g.insertshape(2,rectangle,1.5,1.11); g.shapes[2].setSize(3,2.22)");
+    Set("g.shapes[1]", "nr", 3.48);
+    Set("g.shapes[2]", "nr", 1.444);
+    Do("g.shapes[1].cfseg=1; e.svp.solvid=6; e.svp.lambda=1.55; e.update(); e.list[1].modedata.update()");
+    EXPECT_NEAR(Index(1), 2.419, 5e-4);
+    EXPECT_THAT(Number("e.list[1].modedata.fillFac"), testing::AllOf(testing::Gt(0.6), testing::Lt(0.9)));
+
+    Do("g.shapes[1].setSize(0.6,0.22); e.update()");
+    EXPECT_GT(Index(1), 2.55);
+}
+
+TEST_F(EffectiveIndex, FieldsHaveNoDivergenceAndCarryUnitPower) {
+    AddSiliconWire();
+    Do("e.rvp.nx=600; e.rvp.ny=222; e.rvp.maxnmodes=3; e.update()");
+    for (const int mode : {1, FirstQuasiTM()}) {
+        ExpectNoDivergence(mode, 1, 1.6, 1.17, 1e-3);
+        ExpectNoDivergence(mode, 4, 1.6, 1.17, 1e-3);
+        Do(Mode(mode) + ".profile.update()");
+        // What is left is the error of the grid at the jumps of the field.
+        EXPECT_NEAR(At<wgVMProfile>(Mode(mode) + ".profile.data").normalise(true).real(), 1, mode == 1 ? 3e-3 : 3e-2);
+    }
+}
+
+TEST_F(EffectiveIndex, ModeDataFollowAChangeOfLossOrActiveLayer) {
+    AddGuide("rwguideNode");
+    AddSlice(1, 1, {{4, 3.17}, {0.4, 3.38}, {4, 3.17}});
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"; e.rvp.nx=4; e.rvp.ny=840");
+    Do("e.update(); Ref& d = e.list[1].modedata; d.update(1)");
+    EXPECT_EQ(Number("d.gammaE"), 0);
+    EXPECT_EQ(Number("d.neffg"), 0);
+
+    const double n = Index(1), u = 0.2 * kK0 * std::sqrt(3.38 * 3.38 - n * n), w = u * std::tan(u);
+    const double confinement = (w + w * w / (u * u + w * w)) / (w + 1);
+    Set("g.slices[1].layers[2]", "alphaCM", 20);
+    Do("g.slices[1].layers[2].cfseg=1; d.update()");
+    EXPECT_NEAR(Number("d.fillFac"), confinement, 2e-4);
+    EXPECT_NEAR(Number("d.alpha"), 20e-4 * confinement * 3.38 / n, 1e-6);
+
+    Do("g.slices[1].layers[2].size=0.5");
+    EXPECT_EQ(FailureOf("d.update()"), "mode not up to date\n");
+}
+
+TEST_F(EffectiveIndex, SavedModesGiveTheirFieldsAgainEvenWhenTheTablesAreDamaged) {
+    AddSiliconWire();
+    Do("e.update()");
+    const std::complex<double> field = FieldAt(2, 2, 1.6, 1.17);
+    SaveAndReopen();
+    Do("Ref& g = p.findnode(G); Ref& e = g.evlist");
+    EXPECT_EQ(FieldAt(2, 2, 1.6, 1.17), field);
+
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder.Path() / "cache")) {
+        if (file.is_regular_file()) std::filesystem::resize_file(file, file.file_size() * 2 / 3);
+    }
+    EXPECT_EQ(FieldAt(2, 2, 1.6, 1.17), field);
+}
+
+TEST_F(EffectiveIndex, NamesWhatItCannotSolveAndLeavesTheGuideAlone) {
+    AddSiliconWire();
+    const struct {
+        const char *change, *back, *message;
+    } cases[] = {
+        {"g.lhsbc.type=4", "g.lhsbc.type=1", "transparent BCs are not implemented in Effective Index Solver"},
+        {"g.topbc.type=5; g.topbc.par=2", "g.topbc.type=1", "impedance parameter not in range [-1,1]\n"},
+        {"e.rvp.mintefrac=20; e.rvp.maxtefrac=80", "e.rvp.mintefrac=0", "no modes in specified TE frac range\n"},
+        {"e.rvp.maxnmodes=0", "e.rvp.maxnmodes=2", "silly range in 1d mode finder!\n"},
+        {"g.slices[1].width=-1", "g.slices[1].width=1", "empty slice or an invalid size"},
+        {"g.insertslice(4)", "g.deleteslices(4)", "empty slice or an invalid size"},
+        {"e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"", "too many slices in rwg for quasi-2d YZ solver\n"},
+        {"e.svp.buff=\"V2 9 9 9 9 1\"", "e.svp.buff=\"V0\"", "too many vertical layers for quasi-2d XZ solver\n"}};
+    for (const auto& [change, back, message] : cases) {
+        Do(change);
+        const std::string before = Saved();
+        EXPECT_THAT(FailureOf("e.update()"), HasSubstr(message)) << change;
+        EXPECT_EQ(Saved(), before) << change;
+        Do(back + std::string("; e.update()"));
+    }
+}
+
+TEST_F(EffectiveIndex, ReadsEveryVersionOfItsSettings) {
+    const std::pair<const char*, const char*> cases[] = {{"", "V3 0 300 300 15 25 0 5 5"},
+                                                         {"V1 200 100 10 20", "V3 0 200 100 10 20 0 5 5"},
+                                                         {"V2 200 100 10 20 1 1", "V3 1 200 100 10 20 1 5 5"},
+                                                         {"V3 2 1 2 3 4 3 6 7", "V3 2 1 2 3 4 3 6 7"},
+                                                         {"V3 7 1 2 3 4 3 6 7", "V3 0 1 2 3 4 3 6 7"},
+                                                         {"V3 2 1 2", "V3 0 300 300 15 25 0 5 5"}};
+    for (const auto& [text, normal] : cases) {
+        wgSolverParms parms;
+        parms.solvid = solverid::kEffectiveIndex;
+        parms.buff = text;
+        wgCalcEngines.GetInfo(parms.solvid).NormaliseParms(parms, false);
+        EXPECT_EQ(parms.buff.Str(), normal);
+    }
+}
+
+}  // namespace
