@@ -53,18 +53,16 @@ private:
     std::array<bool, 6> imaginary_{};
 };
 
-/// What MakeArray shows: a FieldFlag or one of these quantities, plus one of the parts.
-enum ProfileCode : int {
-    kProfileMaterial = 2,
-    kProfileIndex = 3,
-    kProfilePowerFlux = 316,
-    kProfileEnergyDensity = 508,
-
-    kProfileModulus = 0,
-    kProfilePhase = 512,  ///< in degrees
-    kProfileRealPart = 1024,
-    kProfileImaginaryPart = 1536,
-};
+// What MakeArray shows: a FieldFlag or one of these quantities,
+inline constexpr int kProfileMaterial = 2;
+inline constexpr int kProfileIndex = 3;
+inline constexpr int kProfilePowerFlux = 316;
+inline constexpr int kProfileEnergyDensity = 508;
+// plus one of these parts.
+inline constexpr int kProfileModulus = 0;
+inline constexpr int kProfilePhase = 512;  ///< in degrees
+inline constexpr int kProfileRealPart = 1024;
+inline constexpr int kProfileImaginaryPart = 1536;
 
 /// One quantity of a profile, as scripts get it.
 class VMPFieldArray : public KTObject {
@@ -107,7 +105,7 @@ public:
     void Scale(std::complex<double> factor);
     void MakeComplex();
 
-    /// One ProfileCode at the nodes [0..nx][0..ny]; with scaleH the magnetic field times 1000. A real profile gives its
+    /// One quantity at the nodes [0..nx][0..ny]; with scaleH the magnetic field times 1000. A real profile gives its
     /// stored numbers, whatever the part. The extremes include 0.
     void MakeArray(Array2d<float>& out, int code, bool scaleH, float* smallest = nullptr,
                    float* largest = nullptr) const;
