@@ -11,10 +11,11 @@ namespace {
 
 using physics::kPi;
 
-/// Turns field and flux at one side of a layer into those at the other. For an evanescent layer all is divided by
-/// cosh(kappa t), which would overflow.
-struct Transfer {
-    Transfer(const SlabSpectrum::Layer& layer, double betaSquared, double thickness) {
+/// Turns field and flux at one side of a layer into those at the other, times `scale`.
+class Transfer {
+public:
+    Transfer(const SlabSpectrum::Layer& layer, double betaSquared, double thickness)
+        : backwards(layer.fluxWeight < 0) {
         const double kappaSquared = layer.KappaSquared(betaSquared), kappa = std::sqrt(std::abs(kappaSquared));
         const double phase = kappa * thickness;
         double odd = thickness;
@@ -22,25 +23,42 @@ struct Transfer {
             // Whole half waves only turn the sign: they are counted, not applied.
             const double rest = phase < kPi ? phase : std::fmod(phase, kPi);
             halfWaves = std::round((phase - rest) / kPi);
-            diagonal = std::cos(rest);
+            diagonal_ = std::cos(rest);
             odd = std::sin(rest) / kappa;
-        } else if (kappaSquared < 0) {
-            decay = phase;
-            odd = std::tanh(phase) / kappa;
+        } else if (phase > 1) {
+            isBarrier_ = true;
+            scale = 2 * std::exp(-phase);
+            fluxToField_ = layer.fluxWeight / kappa;
+            return;
+        } else if (phase > 0) {
+            const double sine = std::sinh(phase);
+            diagonal_ = std::sqrt(1 + sine * sine);
+            odd = sine / kappa;
         }
-        fluxToField = odd * layer.fluxWeight;
-        fieldToFlux = -kappaSquared * odd / layer.fluxWeight;
+        fluxToField_ = odd * layer.fluxWeight;
+        fieldToFlux_ = -kappaSquared * odd / layer.fluxWeight;
     }
 
     FieldAndFlux operator()(FieldAndFlux in) const {
-        return {diagonal * in.field + fluxToField * in.flux, diagonal * in.flux + fieldToFlux * in.field};
+        if (!isBarrier_)
+            return {diagonal_ * in.field + fluxToField_ * in.flux, diagonal_ * in.flux + fieldToFlux_ * in.field};
+
+        // Near a mode the growing wave almost cancels. Formed once, its rounding does not leak into the decaying one,
+        // which would cost half the digits of the modes of two equal cores.
+        const double growing = in.field + fluxToField_ * in.flux;
+        const double decaying = (in.field - fluxToField_ * in.flux) * scale * scale / 4;
+        return {growing + decaying, (growing - decaying) / fluxToField_};
     }
 
-    double diagonal = 1;
-    double fluxToField;
-    double fieldToFlux;
+    bool backwards;  ///< in a metal the phase of a TM field falls
     double halfWaves = 0;
-    double decay = 0;  // kappa t of an evanescent layer
+    double scale = 1;  ///< keeps a barrier from overflowing
+
+private:
+    bool isBarrier_ = false;
+    double diagonal_ = 1;
+    double fluxToField_ = 0;
+    double fieldToFlux_ = 0;
 };
 
 /// A field on its way through the layers. Only its zeros and the ratio of field to flux are kept.
@@ -52,10 +70,9 @@ public:
         zeros_ += layer.halfWaves;
         const FieldAndFlux next = layer(now_);
         if (next.field == 0 && next.flux == 0) return;             // a purely decaying field keeps its ratio
-        if (Take(next)) zeros_ += layer.fluxToField < 0 ? -1 : 1;  // in a metal the phase of a TM field runs backwards
+        if (Take(next)) zeros_ += layer.backwards ? -1 : 1;
     }
 
-    double GetZeros() const { return zeros_; }
     /// In half waves. Any positive scale gives the same modes; kappa/p of the last layer gives the smoothest phase.
     double Phase(double scale) const { return zeros_ + std::atan2(scale * now_.field, now_.flux) / kPi; }
 
@@ -84,8 +101,7 @@ public:
         const double factor = (std::fmod(layer.halfWaves, 2) == 0 ? 1 : -1) / size;
         first_ = {first_.field * factor, first_.flux * factor};
         second_ = {second_.field * factor, second_.flux * factor};
-        const double decay = std::exp(-layer.decay);
-        one_ *= 2 * decay / (1 + decay * decay) / size;
+        one_ *= layer.scale / size;
     }
 
     /// Has the sign of trace T - 2, which vanishes where a field repeats after one period.
@@ -149,8 +165,8 @@ double SlabSpectrum::OrderBetweenWalls(double betaSquared) const {
     return up.Phase(scale) + down.Phase(scale) - 1;
 }
 
-// Between two modes of the period with walls of zero field lies one periodic mode; the discriminant tells on which
-// side.
+// Periodic modes lie at the edges of the band gaps in which a field gathers a whole number of waves in one period: the
+// first at the end of gap 0, two at each further gap.
 double SlabSpectrum::CountPeriodicModes(double betaSquared) const {
     // Cut in the middle of the strongest barrier, the period's large terms do not cancel.
     const auto phaseSquared = [&](const Layer& layer) {
@@ -158,16 +174,21 @@ double SlabSpectrum::CountPeriodicModes(double betaSquared) const {
     };
     const std::size_t cut = std::ranges::min_element(layers_, {}, phaseSquared) - layers_.begin();
 
-    Shot shot({0, 1});
+    Shot sine({0, 1}), cosine({1, 0});
     PeriodMatrix period;
     for (std::size_t step = 0; step <= layers_.size(); ++step) {
         const Layer& layer = layers_[(cut + step) % layers_.size()];
         const Transfer transfer(layer, betaSquared, layer.thickness / (step % layers_.size() == 0 ? 2 : 1));
-        shot.Cross(transfer);
+        sine.Cross(transfer);
+        cosine.Cross(transfer);
         period.Cross(transfer);
     }
-    const double sign = std::fmod(shot.GetZeros(), 2) == 0 ? 1 : -1;
-    return shot.GetZeros() + (sign * period.Discriminant() < 0 ? 1 : 0);
+
+    // At a band edge one of the two fields may be the mode itself; the other still tells which edge it is.
+    const double scale = k0_ / layers_[cut].fluxWeight;
+    const auto [nearer, further] = std::ranges::minmax({sine.Phase(scale) / 2, (cosine.Phase(scale) - 0.5) / 2}, {},
+                                                       [](double waves) { return std::abs(waves - std::round(waves)); });
+    return period.Discriminant() >= 0 ? 2 * std::round(nearer) : 2 * std::floor(further) + 1;
 }
 
 double SlabSpectrum::CountAbove(double betaSquared) const {
