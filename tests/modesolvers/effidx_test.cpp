@@ -129,6 +129,21 @@ TEST_F(EffectiveIndex, AGeneralGuideGivesTheModesOfItsSlices) {
     EXPECT_GT(Index(1), 2.55);
 }
 
+TEST_F(EffectiveIndex, AMarkThatCutsAGeneralGuideAnewLeavesItsFieldsAlone) {
+    AddGuide("mwguideNode");
+    Do("g.width=4; g.height=4");
+    for (const char* size : {"1.4,0.6", "0.5,0.6"})
+        Do(std::string("g.insertshape(1,rectangle,2,2); g.shapes[1].setSize(") + size + ")");
+    Set("g.shapes[1]", "nr", 2);
+    Set("g.shapes[2]", "nr", 2);
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.update()");
+    const std::complex<double> field = FieldAt(1, 1, 2.3, 2.1);
+
+    Do("g.shapes[1].cfseg=1; e.update(); e.list[1].modedata.update()");
+    EXPECT_NEAR(FieldAt(1, 1, 2.3, 2.1).real(), field.real(), 1e-6);
+    EXPECT_GT(Number("e.list[1].modedata.fillFac"), 0.4);
+}
+
 TEST_F(EffectiveIndex, FieldsHaveNoDivergenceAndCarryUnitPower) {
     AddSiliconWire();
     Do("e.rvp.nx=600; e.rvp.ny=222; e.rvp.maxnmodes=3; e.update()");

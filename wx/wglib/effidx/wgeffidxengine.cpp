@@ -33,6 +33,20 @@ void RefuseTransparentWalls(const EffIdxWalls& walls) {
     refuse(walls.bottom, "transparent BCsare not implemented in Effective Index Solver, choose other BCs\n");
 }
 
+/// A generated guide is also cut where only a loss or an active mark changes, which leaves its modes what they are. So
+/// the stored lateral values may belong to other cuts than the present ones, and are then found anew.
+void FitToSlices(EffIdxSolution& solution, const SliceModes& slices) {
+    const SlabStack slab = slices.BuildLateralSlab(solution.family, solution.verticalOrder, solution.walls);
+    const double betaSquared = BetaSquaredOf(solution), reach = 1e-4 * slab.k0 * slab.k0;
+    std::vector<wgEvswg> modes;
+    calcRealSWGModes(slab, modes, LateralPolarisation(solution.family), 0, betaSquared + reach, betaSquared - reach);
+    if (error || std::ranges::count(modes, solution.lateral.nodalValues, &wgEvswg::nodalValues) > 0) return;
+    if (modes.empty()) return error.set("mode not up to date\n");
+
+    const auto distance = [&](const wgEvswg& mode) { return std::abs(mode.betaSquared - betaSquared); };
+    solution.lateral = std::ranges::min(modes, {}, distance);
+}
+
 }  // namespace
 
 /// The search options, in the solver's terms.
@@ -251,6 +265,7 @@ std::unique_ptr<EffIdxField> wgEffIdxEngineR::MakeField() {
     if (!error && !solution_) error.set("Not a valid real Eff Idx eigenvalue\n");
     if (!error && slices_.GetOrders() == 0) CodeError("EFFIDXCE::AmplitudeLine 1", __FILE__, __LINE__);
     if (!error) slices_.Provide(solution_->verticalOrder);
+    if (!error && IsGenerated() && solution_->dimension != kEffIdx2DYZ) FitToSlices(*solution_, slices_);
     if (error) return nullptr;
     auto field = std::make_unique<EffIdxField>(slices_, *solution_);
     return error ? nullptr : std::move(field);
