@@ -57,7 +57,8 @@ TEST_F(EffectiveIndex, ListsAllModesOfAMetalBoxInOrder) {
     std::vector<double> exact;
     for (int m = 0; m < 12; ++m) {
         for (int n = 0; n < 12; ++n) {
-            const double index = std::sqrt(std::max(4 - std::pow(m * kPi / 4 / kK0, 2) - std::pow(n * kPi / 3 / kK0, 2), 0.0));
+            const double index =
+                std::sqrt(std::max(4 - std::pow(m * kPi / 4 / kK0, 2) - std::pow(n * kPi / 3 / kK0, 2), 0.0));
             exact.insert(exact.end(), (m > 0) + (n > 0), index);
         }
     }
@@ -200,7 +201,8 @@ TEST_F(EffectiveIndex, NamesWhatItCannotSolveAndLeavesTheGuideAlone) {
         {"e.rvp.maxnmodes=0", "e.rvp.maxnmodes=2", "silly range in 1d mode finder!\n"},
         {"g.slices[1].width=-1", "g.slices[1].width=1", "empty slice or an invalid size"},
         {"g.insertslice(4)", "g.deleteslices(4)", "empty slice or an invalid size"},
-        {"e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"", "too many slices in rwg for quasi-2d YZ solver\n"},
+        {"e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"",
+         "too many slices in rwg for quasi-2d YZ solver\n"},
         {"e.svp.buff=\"V2 9 9 9 9 1\"", "e.svp.buff=\"V0\"", "too many vertical layers for quasi-2d XZ solver\n"}};
     for (const auto& [change, back, message] : cases) {
         Do(change);

@@ -26,7 +26,8 @@ TEST_F(Fibre, FindsTheFundamentalAmongHundredsOfModes) {
 
 TEST(StepIndexFibre, SolvesWeakAndVeryThickCores) {
     // V and u, solved with scipy.
-    const std::pair<double, double> cases[] = {{0.5, 0.499999764804}, {1, 0.979310766796}, {2.4, 1.645310886331}, {11, 2.203117945914}, {100, 2.381013079267}, {2000, 2.403623745521}};
+    const std::pair<double, double> cases[] = {{0.5, 0.499999764804}, {1, 0.979310766796},   {2.4, 1.645310886331},
+                                               {11, 2.203117945914},  {100, 2.381013079267}, {2000, 2.403623745521}};
     for (const auto& [v, u] : cases) {
         const StepIndexFibre fibre{v, 1.25, 0.75, 1};
         EXPECT_NEAR(std::sqrt(fibre.USquared(fibre.FindFundamental().value())), u, v > 1000 ? 1e-8 : 1e-10) << v;

@@ -136,7 +136,8 @@ TEST_F(Profiles, BadRequestsAreNamed) {
         {"m.profile.nx=9; m.profile.ny=9; g.slices[2].width=1; m.profile.update()", "unable to build profile\n"},
         {"m.profile.setfieldlinex(1,1,0,1,4)", "mode not up to date\n"},
         {"e.calcevlisterr()", "found no consistent modes"}};
-    for (const auto& [statements, message] : cases) EXPECT_THAT(FailureOf(statements), HasSubstr(message)) << statements;
+    for (const auto& [statements, message] : cases)
+        EXPECT_THAT(FailureOf(statements), HasSubstr(message)) << statements;
 }
 
 TEST_F(Profiles, TheBinaryFileHoldsTheGridAndEveryRow) {
@@ -150,7 +151,8 @@ TEST_F(Profiles, TheBinaryFileHoldsTheGridAndEveryRow) {
     };
     ASSERT_EQ(bytes.size(), 104 + 41 * 7 * 21 * sizeof(float));
     EXPECT_STREQ(bytes.c_str(), "<vtm_rawprofile(1.2)>");
-    EXPECT_EQ(std::tuple(at(32, 0), at(36, 0), at(88, 0.0), at(96, 0), at(100, 0)), std::tuple(40, 20, 1.55, 252, 1 << 16));
+    EXPECT_EQ(std::tuple(at(32, 0), at(36, 0), at(88, 0.0), at(96, 0), at(100, 0)),
+              std::tuple(40, 20, 1.55, 252, 1 << 16));
     EXPECT_DOUBLE_EQ(at(48, 0.0), 3);
     EXPECT_EQ(at(104 + 4 * (22 * 7 * 21 + 10), 0.0f), 3.48f * 3.48f);
     EXPECT_EQ(at(104 + 4 * ((22 * 7 + 5) * 21 + 10), 0.0f), row.re[kHy][10]);

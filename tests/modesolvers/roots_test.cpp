@@ -30,9 +30,11 @@ TEST(WideRangeNumbers, ProductsLeaveTheRangeOfADoubleAndComeBack) {
 }
 
 TEST(WideRangeNumbers, CompareByValue) {
-    const wgBigReal rising[] = {{-2, 900}, {-2, 1}, {-3, 0}, {-1, -900}, {0, 7}, {1, -900}, {0.05, 1}, {1, 0}, {1, 900}};
+    const wgBigReal rising[] = {{-2, 900}, {-2, 1},   {-3, 0}, {-1, -900}, {0, 7},
+                                {1, -900}, {0.05, 1}, {1, 0},  {1, 900}};
     for (std::size_t i = 0; i < std::size(rising); ++i) {
-        for (std::size_t j = 0; j < std::size(rising); ++j) EXPECT_TRUE((rising[i] <=> rising[j]) == (i <=> j)) << i << j;
+        for (std::size_t j = 0; j < std::size(rising); ++j)
+            EXPECT_TRUE((rising[i] <=> rising[j]) == (i <=> j)) << i << j;
     }
     EXPECT_EQ(wgBigReal(0.5, 0), wgBigReal(5, -1));
     EXPECT_EQ(wgBigReal(0, 7), wgBigReal(0, -3));

@@ -121,8 +121,10 @@ TEST(SlabSolver, LayerIntegralsHoldInEveryRegime) {
             double sum = 0;
             for (int i = 0; i <= 2000; ++i) {
                 const double x = i / 2000.0;
-                sum += (i % 2000 == 0 ? 1 : i % 2 ? 4 : 2) * CarryField(a.bottom, k1, x).value *
-                       CarryField(b.bottom, b.kappaSquared, x).value / 6000;
+                sum += (i % 2000 == 0 ? 1
+                        : i % 2       ? 4
+                                      : 2) *
+                       CarryField(a.bottom, k1, x).value * CarryField(b.bottom, b.kappaSquared, x).value / 6000;
             }
             EXPECT_NEAR(layerOverlap(a, b), sum, 1e-9 * std::max(1.0, std::abs(sum))) << k1 << " + " << difference;
         }
@@ -180,6 +182,15 @@ TEST(SlabSolver, AUniformSlabHasTheStandingWavesOfItsWalls) {
                             1e-12);
             ExpectTrueModes(slab, polarisation, modes, 1e-9);
         }
+    }
+}
+
+TEST(SlabSolver, APeriodOfHalfWaveLayersHasBothOfItsDegenerateModes) {
+    for (int trial = 0; trial < 100; ++trial) {
+        const SlabStack slab = Slab(std::vector(8, std::pair(0.05 + 0.0131 * trial, 1.5)), {Wall::kPeriodic});
+        const auto modes = Modes(slab, kTE, 9);
+        ASSERT_EQ(modes.size(), 9u) << trial;
+        ExpectTrueModes(slab, kTE, modes, 1e-9);
     }
 }
 

@@ -124,10 +124,12 @@ std::vector<double> StartVector(std::size_t size, std::size_t seed) {
 }  // namespace
 
 std::optional<wgEvswg> SlabModeBuilder::Build(double betaSquared) {
-    const double degenerate = kDegenerate * std::max(std::abs(betaSquared), slab_.k0 * slab_.k0);
-    if (!partners_.empty() && partners_.back().betaSquared - betaSquared > degenerate) partners_.clear();
+    const double scale = std::max(std::abs(betaSquared), slab_.k0 * slab_.k0);
+    if (!partners_.empty() && partners_.back().betaSquared - betaSquared > kDegenerate * scale) partners_.clear();
 
-    const InterfaceEquations equations(slab_, polarisation_, betaSquared);
+    // Exactly at a multiple eigenvalue, rounding may favour one field so much that the others drown in it.
+    const double detuning = partners_.empty() ? 0 : 1e-13 * scale;
+    const InterfaceEquations equations(slab_, polarisation_, betaSquared - detuning);
     Solution solution{betaSquared, StartVector(2 * (slab_.layers.size() + 1), partners_.size())};
     for (int passes = partners_.empty() ? 1 : 3; passes > 0; --passes) {
         equations.Project(solution.states);

@@ -14,8 +14,7 @@ using physics::kPi;
 /// Turns field and flux at one side of a layer into those at the other, times `scale`.
 class Transfer {
 public:
-    Transfer(const SlabSpectrum::Layer& layer, double betaSquared, double thickness)
-        : backwards(layer.fluxWeight < 0) {
+    Transfer(const SlabSpectrum::Layer& layer, double betaSquared, double thickness) : backwards(layer.fluxWeight < 0) {
         const double kappaSquared = layer.KappaSquared(betaSquared), kappa = std::sqrt(std::abs(kappaSquared));
         const double phase = kappa * thickness;
         double odd = thickness;
@@ -69,7 +68,7 @@ public:
     void Cross(const Transfer& layer) {
         zeros_ += layer.halfWaves;
         const FieldAndFlux next = layer(now_);
-        if (next.field == 0 && next.flux == 0) return;             // a purely decaying field keeps its ratio
+        if (next.field == 0 && next.flux == 0) return;  // a purely decaying field keeps its ratio
         if (Take(next)) zeros_ += layer.backwards ? -1 : 1;
     }
 
@@ -186,8 +185,9 @@ double SlabSpectrum::CountPeriodicModes(double betaSquared) const {
 
     // At a band edge one of the two fields may be the mode itself; the other still tells which edge it is.
     const double scale = k0_ / layers_[cut].fluxWeight;
-    const auto [nearer, further] = std::ranges::minmax({sine.Phase(scale) / 2, (cosine.Phase(scale) - 0.5) / 2}, {},
-                                                       [](double waves) { return std::abs(waves - std::round(waves)); });
+    const auto [nearer, further] =
+        std::ranges::minmax({sine.Phase(scale) / 2, (cosine.Phase(scale) - 0.5) / 2}, {},
+                            [](double waves) { return std::abs(waves - std::round(waves)); });
     return period.Discriminant() >= 0 ? 2 * std::round(nearer) : 2 * std::floor(further) + 1;
 }
 
