@@ -33,15 +33,18 @@ TEST(SetVal, ConvertsNumbers) {
 }
 
 TEST(SetVal, ParsesTexts) {
-    EXPECT_EQ(After<int>(" 12abc"), "12");
+    EXPECT_EQ(After<int>(" 1e3 "), "1000");
+    EXPECT_EQ(After<int>("-2.9"), "-2");
+    EXPECT_EQ(After<bool>("1.000000"), "1");
+    EXPECT_EQ(After<ktParameter<double>>(" \"2.5\""), "2.5");
     EXPECT_EQ(After<char>("-65"), "-65");
     EXPECT_EQ(After<bool>("256"), "1");
     EXPECT_EQ(After<Complex>(" (1, -2e3)"), "(1,-2000)");
     EXPECT_EQ(After<KTString>(R"( "a\n\\")"), "a\n\\");
     EXPECT_EQ(After<KTString>(R"( a\n)"), R"( a\n)");
     EXPECT_EQ(After<ktParameter<double>>(" 1e-9"), "1e-09");
-    for (const char* text : {"", "abc", "99999999999"}) EXPECT_EQ(After<int>(text), "refused") << text;
-    for (const char* text : {"nano", "inf", "1e999"}) EXPECT_EQ(After<double>(text), "refused") << text;
+    for (const char* text : {"", "abc", "12abc", "1+1", "99999999999"}) EXPECT_EQ(After<int>(text), "refused") << text;
+    for (const char* text : {"2*w", "nano", "inf", "1e999"}) EXPECT_EQ(After<double>(text), "refused") << text;
     EXPECT_EQ(After<char>("300"), "refused");
     EXPECT_EQ(After<ktParameter<double>>("w/2"), "refused") << "there is no name space to keep an expression";
 }

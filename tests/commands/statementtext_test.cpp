@@ -25,9 +25,9 @@ TEST(Arguments, AreSplitTrimmedAndUnquoted) {
 }
 
 TEST(Arguments, ConvertOrReport) {
-    const KTCommandArgList call("1.5e1x,nano");
-    EXPECT_EQ(call[1].to_int(), 1);
-    EXPECT_EQ(call[1].to_double(), 15);
+    const KTCommandArgList call("1.55e1,2*w");
+    EXPECT_EQ(call[1].to_int(), 15);
+    EXPECT_EQ(call[1].to_double(), 15.5);
     EXPECT_EQ(call[2].to_double(), 0);
     EXPECT_EQ(TakeError(), "parse error\n");
     EXPECT_STREQ(call[3].to_charp(), "0");

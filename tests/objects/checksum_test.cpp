@@ -1,3 +1,4 @@
+#include <set>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -15,18 +16,18 @@ Words SumOf(const Values&... values) {
     return sum.GetWords();
 }
 
-TEST(CheckSum, HasTheLayoutThatFilesStore) {
-    EXPECT_EQ(SumOf(1, 2), (Words{0xA, 0, 0, 0}));
-    EXPECT_EQ(SumOf(-1, false), (Words{0xFFFFFFF8, 7, 0, 0}));
-    EXPECT_EQ(SumOf(0x500000001L), SumOf(true));
-    EXPECT_EQ(SumOf(1.0), (Words{0, 0x3FF00000, 0, 0}));
-    EXPECT_EQ(SumOf(std::complex(1.0, -2.0), 0), (Words{6, 0xFF800000, 1, 0}));
-    EXPECT_EQ(SumOf("abc"), (Words{0xFE636261, 0, 0, 0}));
-    EXPECT_EQ(SumOf("abcd"), (Words{0x64636261, 0xFEFEFEFE, 0, 0}));
-    EXPECT_EQ(SumOf("aaaabbbbccccddddaaa"), (Words{0x9F000000, 0x62626262, 0x63636363, 0x64646464}));
-    // 161 & 0x7F rotates the other sum by 33 bits.
-    EXPECT_EQ(SumOf(161, CheckSum({1, 0, 0, 0x80000000})), (Words{161 << 3, 3, 0, 0}));
-    EXPECT_EQ(SumOf(CheckSum({1, 2, 3, 4})), (Words{1, 2, 3, 4}));
+TEST(CheckSum, TellsTheStepsOfASweepApart) {
+    std::set<Words> sums{Words{}};
+    for (int nx = 20; nx <= 300; nx += 10)
+        for (int ny = 20; ny <= 300; ny += 10) EXPECT_TRUE(sums.insert(SumOf(nx, ny)).second) << nx << " x " << ny;
+    for (double width = 1; width < 4; width += 0.25)
+        for (double etch = 0; etch < 2; etch += 0.25) EXPECT_TRUE(sums.insert(SumOf(width, etch)).second);
+    for (const double index : {3.0, 3.5}) {
+        CheckSum mirror;
+        for (int layer = 0; layer < 64; ++layer) mirror.Append(layer % 2 ? index : 1.5);
+        EXPECT_TRUE(sums.insert(mirror.GetWords()).second);
+    }
+    EXPECT_NE(SumOf("ab", "c"), SumOf("a", "bc"));
 }
 
 TEST(CheckSum, WritesTheWordsThatFit) {

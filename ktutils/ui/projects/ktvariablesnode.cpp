@@ -62,11 +62,7 @@ KTString DefinitionLine(const ktNamedVariable& variable) {
 bool StartReading(TextBlock& block) {
     constexpr TBlockSig sig = ktVariablesNode::getTextBlockSignature();
     if (!block.CheckStartRead(sig, false)) return false;
-    if (!ktVariablesNode::CanReadTextBlockVersion(block.getMajorVer(), block.getMinorVer())) {
-        SyntaxErr("Unsupported version in block beginning: %s   current version: %d.%d\n", block.getHeader(), sig.major,
-                  sig.minor);
-        return false;
-    }
+    if (!ktVariablesNode::CanReadTextBlockVersion(block.getMajorVer(), block.getMinorVer())) return block.RefuseVersion(sig);
     block.SkipComments(false);
     block.GotoBody();
     return true;
@@ -97,10 +93,14 @@ ktNamedVariable* ClaimLine(ktNameSpace& scope, std::string_view line) {
     return variable;
 }
 
+void ReportMissing(const KTString& name) {
+    error.set("Variable %s not found in this variables node\n", Excerpt(name).Chars());
+}
+
 /// The value in the simplest type that holds it.
-KTCommandElt ValueElement(const ktNamedVariable* variable) {
-    if (!variable) return {};
-    const std::complex<double> value = variable->GetValue();
+KTCommandElt ValueElement(const ktNamedVariable& variable) {
+    if (const KTString fault = variable.GetFault(); !fault.Empty()) return error.set("%s\n", fault.Chars()), KTCommandElt();
+    const std::complex<double> value = variable.GetValue();
     if (!DoubleIsZero(value.imag())) return MakeCommandElt(value);
     if (std::abs(value.real()) <= INT_MAX) {
         const int rounded = ktRoundDoubleToNearestInt(value.real());
@@ -222,8 +222,10 @@ void ktVariablesNode::RenameVariable(const KTString& oldName, const KTString& ne
 }
 
 void ktVariablesNode::SetVariable(const KTString& name, const KTString& expression) {
-    ktNamedVariable* variable = OwnOrWarn(name);
-    if (!variable) return;
+    ktNamedVariable* variable = GetVariable(name);
+    if (!variable) return ReportMissing(name);
+    if (expression.Contains("//"))  // in the saved file it would begin a comment
+        return error.set("The expression of variable %s must not contain \"//\"\n", name.Chars());
     variable->SetValueOrExpression(expression);
     Announce(KTEVT_VARIABLE_SET, variable);
 }
@@ -275,7 +277,8 @@ void ktVariablesNode::OnPublish() {
         };
     };
     const auto getValue = [this](KTCommandArgList& call) {
-        return ValueElement(call.nargs() == 1 ? GetVariable(call[1].Text()) : nullptr);
+        const ktNamedVariable* variable = call.nargs() == 1 ? GetVariable(call[1].Text()) : nullptr;
+        return variable ? ValueElement(*variable) : KTCommandElt();
     };
 
     PublishFunction("addvariable", withName(&ktVariablesNode::AddVariable), "( name ): add the specified variable");

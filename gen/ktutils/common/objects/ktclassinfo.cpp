@@ -5,15 +5,21 @@
 
 namespace {
 
-constinit ktClassInfo* firstRecord = nullptr;
-constinit ktClassInfo** nextRecord = &firstRecord;
+/// Records register from the initialisers of globals, and are asked for until the very end.
+std::vector<const ktClassInfo*>& Records() {
+    static auto* records = new std::vector<const ktClassInfo*>;
+    return *records;
+}
 
 }  // namespace
 
 ktClassInfo::ktClassInfo(const char* name, const ktClassInfo* base1, const ktClassInfo* base2, Factory factory)
     : name(name), base1(base1), base2(base2), factory_(factory) {
-    *nextRecord = this;
-    nextRecord = &next_;
+    Records().push_back(this);
+}
+
+const std::vector<const ktClassInfo*>& ktAllClasses() {
+    return Records();
 }
 
 bool ktClassInfo::IsKindOf(const ktClassInfo* c) const {
@@ -31,9 +37,9 @@ std::unique_ptr<KTObject> ktClassInfo::CreateObject() const {
 
 const ktClassInfo* FindClass(const char* name) {
     const TextView wanted(name);
-    const ktClassInfo* record = firstRecord;
-    while (record && record->name != wanted) record = record->next_;
-    return record;
+    for (const ktClassInfo* record : Records())
+        if (record->name == wanted) return record;
+    return nullptr;
 }
 
 std::unique_ptr<KTObject> ktCreateDynamicObject(const char* name) {

@@ -15,6 +15,7 @@
 
 #include <memory>
 #include <type_traits>
+#include <vector>
 
 class KTObject;
 
@@ -58,11 +59,11 @@ public:
     const ktClassInfo* const base2;
 
 private:
-    friend const ktClassInfo* FindClass(const char* name);
-
     Factory factory_;
-    ktClassInfo* next_ = nullptr;
 };
+
+/// In the order of their registration.
+const std::vector<const ktClassInfo*>& ktAllClasses();
 
 /// The first record registered under exactly this name, or null.
 const ktClassInfo* FindClass(const char* name);

@@ -1,0 +1,155 @@
+#include "common/files/ktfiles.h"
+#include "common/materials/materbase.h"
+#include "support/scriptedproject.h"
+#include "wx/tdtw/gain/lorentzmodeldbase.h"
+#include "wx/tdtw/materials/mater.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+/// In 1/cm, for N in 1/cm3: a peak that rises with N and moves to shorter wavelengths, and falls more steeply there.
+double MeasuredGain(double lambda, double T, double N) {
+    const double detuning = lambda - (1.56 - 0.004 * N / 1e18 + 0.0003 * (T - 20));
+    return 1500 * std::log((N + 3e17) / (1.6e18 + 1e16 * (T - 20))) - 4e5 * detuning * detuning * (1 - 4 * detuning);
+}
+
+std::string SpectraText(double scale = 1) {
+    std::string text = "<negainspectrum(1,0)> 81 1.45 1.65  3 20 60  1 // TE\n";
+    for (const double T : {20, 40, 60}) {
+        text += "10";
+        for (int n = 1; n <= 10; ++n) text += ktFormat(" %g", n * 5e17);
+        for (int l = 0; l <= 80; ++l)
+            for (int n = 1; n <= 10; ++n) text += ktFormat("%s%.9g", n == 1 ? "\n" : " ", scale * MeasuredGain(1.45 + 0.0025 * l, T, n * 5e17));
+        text += "\n";
+    }
+    return text;
+}
+
+struct Circuit : GainModelCircuit {
+    ~Circuit() override { materials->UnRef(); }
+    ktNameSpace* GetNameSpace() override { return nullptr; }
+    KTString GetName() override { return "C"; }
+    double GetTimeStep() override { return timeStep; }
+    double GetLambdaCentre() override { return 1.55; }
+    const Mater* FindActiveMaterial(const KTString& name) override { return static_cast<Mater*>(materials->MaterHandle(name, true)); }
+    void OnGainModelsChanged(bool) override {}
+
+    double timeStep = 1e-4;  // a free spectral range of 80 nm
+    Materbase* materials = LoadMaterbase("gain.mat");
+};
+
+class LorentzGainModel : public ScriptedProject {
+protected:
+    LorentzGainModel() {
+        folder.Write("spectra.txt", SpectraText());
+        folder.Write("gain.mat", "<materbase(2.21)>\nBEGIN QW\nRIX_POLYX 1 3.5\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+        database.SetCircuit(std::make_unique<Circuit>());
+        database.autoRun = true;
+    }
+
+    TdtwLorentzModel& Fit(const TdtwGainFitSettings& settings = {}) {
+        database.NewPendingModel("QW", kGainTE)->SetFitSettings(settings);
+        database.AcceptPendingModel();
+        database.Update();
+        EXPECT_EQ(TakeError(), "");
+        return *database.FindModel("QW", kGainTE);
+    }
+
+    static double GainOf(const TdtwLorentzModel& model, double lambda, double T, double N) {
+        LorentzGain result;
+        EXPECT_TRUE(model.Evaluate(3, lambda, 0.01, T, N * 1e-12, result)) << TakeError();
+        return result.gain * 1e4;
+    }
+
+    TdtwLorentzModelDBase database;
+};
+
+TEST_F(LorentzGainModel, ReproducesItsSpectraAlsoBetweenTheMeasuredPoints) {
+    for (const bool centredOnPeak : {false, true}) {
+        TdtwGainFitSettings settings;
+        settings.givePriorityToPeak = centredOnPeak;
+        const TdtwLorentzModel& model = Fit(settings);
+        double worst = 0;
+        for (const double T : {20.0, 33.0, 60.0})
+            for (const double N : {1.5e18, 2.25e18, 3e18, 4.1e18})
+                for (double lambda = 1.535; lambda < 1.566; lambda += 0.005)
+                    worst = std::max(worst, std::abs(GainOf(model, lambda, T, N) - MeasuredGain(lambda, T, N)));
+        EXPECT_LT(worst, 30) << "1/cm, of gains up to 1500; centred on the peak: " << centredOnPeak;
+        EXPECT_NEAR(model.TransparencyDensity(20), 1.3e6, 0.02e6);
+    }
+}
+
+TEST_F(LorentzGainModel, RefusesWhatLiesOutsideItsRange) {
+    LorentzGain result;
+    EXPECT_FALSE(Fit().Evaluate(3, 1.55, 1, 61, 2e6, result));
+    EXPECT_THAT(TakeError(), HasSubstr("\"QW\": temperature 61"));
+}
+
+TEST_F(LorentzGainModel, IsOutOfDateAfterAChangeOfTimeStepOrSpectra) {
+    TdtwLorentzModel& model = Fit();
+    const double before = GainOf(model, 1.55, 20, 3e18);
+    database.autoRun = false;
+    database.Update();
+    EXPECT_EQ(TakeError(), "");
+
+    static_cast<Circuit*>(database.GetCircuit())->timeStep = 2e-4;
+    database.Update();
+    EXPECT_THAT(TakeError(), HasSubstr("Gain model for \"QW\" out of date"));
+    static_cast<Circuit*>(database.GetCircuit())->timeStep = 1e-4;
+    database.Update();
+    EXPECT_EQ(TakeError(), "");
+
+    folder.Write("spectra.txt", SpectraText(2));
+    database.autoRun = true;
+    database.Update();
+    EXPECT_NEAR(GainOf(model, 1.55, 20, 3e18), 2 * before, 2);
+}
+
+TEST_F(LorentzGainModel, ComesBackFromItsRecordsAndRefusesCutOnes) {
+    TdtwGainFitSettings settings;
+    settings.extrapUp = true;
+    settings.mExtrapUpStartN = 4.5e18;
+    settings.endN = 6e18;
+    const TdtwLorentzModel& model = Fit(settings);
+    EXPECT_EQ(model.GetTable().densities.back(), 6e6);
+
+    const FilePtr file(std::fopen("model.bin", "w+b"));
+    model.WriteBin(file.get());
+    const long size = std::ftell(file.get());
+    std::rewind(file.get());
+    TdtwLorentzModel read;
+    ASSERT_TRUE(read.ReadBin(file.get()));
+    EXPECT_EQ(GainOf(read, 1.54, 25, 5.7e18), GainOf(model, 1.54, 25, 5.7e18));
+    EXPECT_EQ(read.GetCheckSum(), model.GetCheckSum());
+    for (long length = size - 1; length > 0; length -= 97) {
+        std::filesystem::resize_file("model.bin", length);
+        EXPECT_FALSE(TdtwLorentzModel().ReadBin(FilePtr(std::fopen("model.bin", "rb")).get())) << length;
+    }
+
+    TextBlock written, loaded, again;
+    TdtwLorentzModelDBase other;
+    database.WriteTB(written);
+    ASSERT_TRUE(loaded.LoadBlock(std::string(written.Text()).c_str()) && other.ReadTB(loaded) && other.WriteTB(again));
+    EXPECT_EQ(again.Text(), written.Text());
+}
+
+TEST_F(LorentzGainModel, SaysWhyItCannotBeFitted) {
+    const std::pair<std::string, const char*> cases[] = {
+        {"81 1.45 1.65", "Invalid signature"},
+        {"<negainspectrum(1,0)> 2 1.5 1.6 2 20 20 1", "min and max temperatures are identical"},
+        {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 1  2 2e18 1e18", "ascending order"},
+        {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 1  2 1e18 1e18 1 2 3 4", "none twice"},
+        {"<negainspectrum(1,0)> 2000000000 1.5 1.6 1 20 20 1  2 1e18 2e18 1 2 3", "number of gain values"},
+        {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 2  2 1e18 2e18 1 2 3 4", "Mismatch between polarisation"},
+        {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 1  2 1e18 2e18 1 2 3 4", "the limit is 2"},
+        {"<negainspectrum(1,0)> 2 1.54 1.56 1 20 20 1  5 1e18 2e18 3e18 4e18 5e18 1 2 3 4 5 1 2 3 4 5", "greater than wavelength range"},
+    };
+    for (const auto& [text, reason] : cases) {
+        folder.Write("spectra.txt", text);
+        database.NewPendingModel("QW", kGainTE)->Update();
+        EXPECT_THAT(TakeError(), HasSubstr(reason));
+    }
+}
+
+}  // namespace

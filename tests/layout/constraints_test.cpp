@@ -1,0 +1,57 @@
+#include "editor/constraints/ktconstraintmanager.h"
+#include "layoutfixture.h"
+
+namespace {
+
+class Constraints : public Layout {
+protected:
+    Constraints() { Edit("@.addbox(1,0,0,2,2); @.addbox(1,5,1,2,4); @.addbox(1,9,3,4,2)"); }
+};
+
+TEST_F(Constraints, AChainFollowsInOneStepWhateverItsOrder) {
+    Edit("@.addcartesianconstraint(1,1,3,5,2,5); @.addcartesianconstraint(1,0,2,1,1,9)");
+    const std::string before = Record();
+    Edit("@.objects[1].setposition(1,7)");
+    EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(6, 1));
+    EXPECT_EQ(Object(3).GetPosition(), ktPlanPoint(10, 3));
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+
+    Edit("@.objects[1].positionz=w");
+    Do("v.setvariable(w,4)");
+    EXPECT_EQ(Object(3).GetPosition().x, 13);
+}
+
+TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
+    Edit("@.addlockconstraint(2,1)");
+    bool moved = false;
+    Document().GetEventNode().RaiseEvent(KTEVT_START_PROP_CHANGES, &Document(), &moved);
+    Object(2).SetPositionZX(20, 20);
+    Document().GetEventNode().RaiseEvent(KTEVT_FINISH_PROP_CHANGES, &Document());
+    EXPECT_TRUE(moved);
+    EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(5, 1));
+}
+
+TEST_F(Constraints, AContradictionIsTakenBack) {
+    Edit("@.objects[1].positionx=w-2; @.addlockconstraint(1,1); @.addlockconstraint(1,9); @.addlockconstraint(2,5)");
+    const std::string before = Record();
+    for (const char* contradiction : {"@.constraints[1].lockx=4", "@.addstackingconstraint(1,2,1,2)", "@.objects[1].setsize(3,3)"}) {
+        bool refused = false;
+        Document().GetConstraintManager().AddFailureFlag(&refused);
+        Edit(contradiction);
+        Document().GetConstraintManager().RemoveFailureFlag(&refused);
+        EXPECT_TRUE(refused) << contradiction;
+        EXPECT_EQ(Record(), before) << contradiction;
+    }
+}
+
+TEST_F(Constraints, AStackClosesUpWhenItLosesAnObject) {
+    Edit("@.addstackingconstraint(1,4,1,2,3)");
+    EXPECT_EQ(Object(3).GetBounds(), ktPlanRect(3, 1, 7, -1));
+    Edit("@.removeobject(2)");
+    EXPECT_EQ(Object(2).GetBounds(), ktPlanRect(1, 1, 5, -1));
+    Edit("@.removeobject(1)");
+    EXPECT_TRUE(Document().GetConstraints().empty());
+}
+
+}  // namespace

@@ -1,0 +1,134 @@
+#include <sstream>
+
+#include "common/commands/valuetypes.h"
+#include "editor/constraints/ktconstraints.h"
+#include "layoutfixture.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class Records : public Layout {
+protected:
+    void FillDocument() {
+        Edit("@.addbox(1,0.1,0.2,1,3); @.objects[1].angle=w*10; @.addsubdevice(); @.subdevices[1].addbox(1,1,1,1,1);"
+             "@.addreference(1); @.addtext(1,0,0,0,\"a \\\"b\\\" \\\\ // c\",1,1,0.05,2); @.addgenericsection(1,1,30,2);"
+             "@.addstackingconstraint(0,3,1,2,3); @.addlockconstraint(1,3); @.addcartesianconstraint(1,0,4,5,1,5);"
+             "@.objectlayers.add3dobjectlayer(); @.background3drix=w; @.temperature=30.125; @.hidesectionlayer();"
+             "@.setgrid(0,1,1,0.25,0.30000000000000004)");
+    }
+
+    static bool Read(ktAppObject& object, const std::string& record) {
+        TextBlock block;
+        return block.LoadBlock(record.c_str()) && object.ReadBlock(block);
+    }
+};
+
+/// Gives every writable member of the object, and of those that it publishes, a value that it did not have.
+void ChangeAllMembers(KTObject& object, int& counter) {
+    List<KTCommandElt> members;
+    object.getChildList(members, true);
+    for (KTCommandElt& member : members) {
+        if (member.IsReadOnly() || member.getNdims() != 0) continue;
+        const KTString fraction = ktFormat("%.17g", 0.1 + 0.01 * (++counter % 70) + 1e-15);
+        switch (member.getType()) {
+            case kTypeObject: if (member.getObject()) ChangeAllMembers(*member.getObject(), counter); break;
+            case kTypeBool: member.SetVal(!*static_cast<bool*>(member.getScalarPtr())); break;
+            case kTypeDouble: member.SetVal(fraction.Chars()); break;
+            case kTypeDoubleParameter: member.SetVal(counter % 2 ? fraction : fraction + "*w/2"); break;
+            case kTypeIntParameter: member.SetVal("w"); break;
+            default: break;
+        }
+    }
+}
+
+// Every document class that the program has, and every one that it will get.
+TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
+    Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,1,1)");
+    int numClasses = 0;
+    for (const ktClassInfo* info : ktAllClasses()) {
+        if (!info->IsKindOf(ktAppObject::getStaticClassInfo()) || !info->GetConstructor()) continue;
+        // Those of a circuit need their circuit: tests/circuit builds one of each by statements.
+        if (std::string_view(info->name).starts_with("Vq")) continue;
+        SCOPED_TRACE(info->name);
+        ++numClasses;
+        const auto create = [&] {
+            auto object = ktDowncast<ktAppObject>(info->CreateObject());
+            object->SetParent(dynamic_cast<ktDevice*>(object.get()) ? static_cast<KTObject*>(node) : &Document());
+            return object;
+        };
+        const auto object = create();
+        if (auto* constraint = dynamic_cast<ktConstraint*>(object.get()))
+            constraint->SetObjects(constraint->GetNumNeeded() == 1 ? std::vector{&Object(2)} : std::vector{&Object(2), &Object(1)});
+        else if (auto* placed = dynamic_cast<ktAppPlacedObject*>(object.get()))
+            placed->SetObjectLayer(Document().GetObjectLayer(1));
+        int counter = 0;
+        ChangeAllMembers(*object, counter);
+
+        const std::string record = RecordOf(*object);
+        const auto read = create();
+        EXPECT_TRUE(Read(*read, record)) << record << lines.warnings;
+        EXPECT_EQ(RecordOf(*read), record);
+        ktCopyMap map;
+        EXPECT_EQ(RecordOf(*object->Copy(map)), record);
+        EXPECT_TRUE(record.find("*w/2") == record.npos || !object->IsExpressionFree());
+    }
+    EXPECT_GT(numClasses, 15);
+}
+
+TEST_F(Records, AWholeDocumentSurvivesSavingAndCopying) {
+    FillDocument();
+    const std::string record = Record();
+    ktCopyMap map;
+    const auto copy = ktCopyOf(Document(), map);
+    EXPECT_EQ(RecordOf(*copy), record);
+    const ktDevice* shown = static_cast<TestReference*>(copy->GetObjectAt(2))->GetSubDevice();
+    EXPECT_EQ(shown, copy->GetSubDevice(nullptr, 1));
+    EXPECT_EQ(shown->GetObjectAt(1)->GetObjectLayer(), copy->GetObjectLayer(1));
+}
+
+TEST_F(Records, AProjectOpensAsItWasSaved) {
+    FillDocument();
+    const std::string saved = Saved();
+    Open();
+    EXPECT_EQ(Saved(), saved);
+    EXPECT_EQ(Do("Ref& n = p.findnode(D); n.device.objects[3].text"), "a \"b\" \\ // c");
+    EXPECT_EQ(lines.warnings, "");
+}
+
+TEST_F(Records, ARecordThatIsCutAnywhereIsRefusedAndLeavesTheDocument) {
+    FillDocument();
+    const std::string record = Record();
+    int depth = 0;
+    std::string head;
+    std::istringstream stream(record);
+    for (std::string line; std::getline(stream, line);) {
+        const std::string_view words = Trimmed(line);
+        if (depth > 0 && words != "end") {
+            std::string cut = head;
+            for (int i = 0; i < depth; ++i) cut += "end\n";
+            TextBlock block;
+            ASSERT_TRUE(block.LoadBlock(cut.c_str()));
+            // Between the constraints, the last list, what is left is a whole record.
+            const bool isWhole = depth == 2 && head.rfind("\"Constraints\"") > head.rfind("\"Objects\"") && head.rfind("\"Constraints\"") != head.npos && head.find("<ktText") != head.npos;
+            EXPECT_EQ(node->ReadTB(block), isWhole) << cut;
+            EXPECT_TRUE(isWhole || Record() == record);
+            block.LoadBlock(record.c_str());
+            ASSERT_TRUE(node->ReadTB(block));
+        }
+        depth += words.starts_with("begin <") - (words == "end");
+        head += line + "\n";
+    }
+    EXPECT_THAT(lines.warnings, HasSubstr("required format: grid... shown linesshown"));
+}
+
+TEST_F(Records, TheOldestFormatHasSizesInPlaceOfExtents) {
+    const auto list = [](const std::string& title) { return "begin <ktObjectList(1.0)> \"" + title + "\"\nend\n"; };
+    ASSERT_TRUE(Read(Document(), "begin <TestDocument(1.0)> \"\"\n10 \"2*w\"\n1 0 0 1 1\n0 0.1 0.1\n" + list("PhysicalLayers") +
+                                     list("ObjectLayers") + list("Objects") + list("Constraints") + "end\n")) << lines.warnings;
+    Do("v.setvariable(w,3)");
+    EXPECT_EQ(Document().GetDeviceRect(), ktPlanRect(0, 3, 10, -3));
+    EXPECT_EQ(Document().GetObjectLayer(1)->GetName().Str(), "Mask layer 1");
+}
+
+}  // namespace
