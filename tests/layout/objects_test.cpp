@@ -1,3 +1,4 @@
+#include "common/numbers/ktnumeric.h"
 #include "common/polygons/lineintersections.h"
 #include "editor/layers/ktmasklayer.h"
 #include "editor/objects/diffscript.h"

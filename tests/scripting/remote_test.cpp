@@ -2,7 +2,10 @@
 
 #include <signal.h>
 #include <wx/evtloop.h>
+#include <wx/filedlg.h>
+#include <wx/modalhook.h>
 
+#include <cfenv>
 #include <cstdlib>
 
 #include "common/files/fbuff.h"
@@ -70,12 +73,16 @@ TEST_F(Remote, AScriptInMemoryGetsItsParametersUntouchedByAnyShell) {
     EXPECT_FALSE(fs::exists(seen.substr(0, seen.find('|'))));
 }
 
-TEST_F(Remote, AScriptInMemoryStartsTheServer) {
+TEST_F(Remote, AScriptInMemoryStartsTheServerOnTheFirstPortItCanGet) {
+    const int freed = commandServer.localport();
     commands.CloseConnection();
+    Server other;
+    ASSERT_TRUE(other.Init(0));
+    commands.scriptNodePorts = {other.localport(), freed};
     commands.RunScript(ktCommandObject::kPython, FBuff(""), "");
     TakeError();
-    if (!boxes.texts.empty()) GTEST_SKIP() << "another program has the port";
-    EXPECT_THAT(commandServer.localport(), AnyOf(101, 5101));
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_EQ(commandServer.localport(), freed);
 }
 
 TEST_F(Remote, AnInterpreterThatDiesIsNotWaitedFor) {
@@ -179,6 +186,37 @@ TEST_F(Remote, ALineWaitsWhileADialogIsOpen) {
         });
         loopOfToolkit ? void(dialog.ShowModal()) : loop.Run(dialog);
         EXPECT_TRUE(WaitFor([this] { return app.x == 1; }, kPatienceMs));
+    }
+}
+
+TEST_F(Remote, ALineWaitsForADragAndForABoxOfTheDesktop) {
+    Client client;
+    Connect(client);
+    client.sendMessageBlind("app.x=1");
+    const auto isServed = [this](int ms) { return WaitFor([this] { return app.x == 1; }, ms); };
+    {
+        const CommandTimer::Hold drag;
+        EXPECT_FALSE(isServed(300));
+    }
+    wxFileDialog chooser(nullptr);
+    ASSERT_EQ(wxModalDialogHook::CallEnter(&chooser), wxID_NONE);
+    EXPECT_FALSE(isServed(300));
+    wxModalDialogHook::CallExit(&chooser);
+    EXPECT_TRUE(isServed(kPatienceMs));
+}
+
+TEST_F(Remote, ADialogNeitherLeavesNorClearsAFloatingPointFault) {
+    for (const bool ownFault : {false, true}) {
+        app.onCall = [&] {
+            if (ownFault) std::feraiseexcept(FE_DIVBYZERO);
+            wxDialog dialog(nullptr, wxID_ANY, "Question");
+            dialog.CallAfter([&] {
+                ownFault ? std::feclearexcept(FE_ALL_EXCEPT) : std::feraiseexcept(FE_DIVBYZERO);
+                dialog.EndModal(wxID_CANCEL);
+            });
+            dialog.ShowModal();
+        };
+        EXPECT_EQ(std::string_view(commands.ExecuteFromRemote("app.call()")).starts_with("ERROR:"), ownFault);
     }
 }
 

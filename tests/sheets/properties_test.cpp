@@ -21,7 +21,9 @@ TEST(Properties, AChoiceStoresTheValueOfItsLabel) {
     record.CellToProperty(cell);
     EXPECT_EQ(variable, 9);
     variable = 8;
-    EXPECT_EQ(record.PropertyToCell().GetIndex(), 0u);
+    record.CellToProperty(record.PropertyToCell());
+    EXPECT_EQ(variable, 8) << "a value without a label stays";
+    EXPECT_EQ(KTPropChoice("", "", &variable, std::vector<KTString>{"a;b", "c"}, nullptr, false).GetNoOfStrings(), 2);
     EXPECT_EQ(record.PrepareChoiceString(""), 1);
     EXPECT_EQ(record.PrepareChoiceString(nullptr), -1);
 }

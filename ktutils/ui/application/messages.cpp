@@ -6,11 +6,13 @@
 
 #include <utility>
 
+#include "common/process/ktprocess.h"
 #include "common/errors/kterror.h"
 #include "ui/application/ktapp.h"
 #include "ui/application/runcontrol.h"
 
 void printLineHookGUI(int channel, const char* text) {
+    const FPFlagsKeeper calculationsFlags;
     ktApp* app = ktApp::getInstance();
     if (!app) return;
     if (channel == kMessageChannel)

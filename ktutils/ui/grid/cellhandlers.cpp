@@ -121,8 +121,7 @@ wxControl* wxPropCellChoiceHandler::GetEditor(const wxPropCellValue& value, wxPr
 }
 
 bool wxPropCellChoiceHandler::AcceptChanges(wxPropCellValue* value) {
-    if (!choice_ || !value) return true;
-    if (choice_->GetSelection() == wxNOT_FOUND) return false;
+    if (!choice_ || !value || choice_->GetSelection() == wxNOT_FOUND) return true;
     SetChosen(*value, choice_->GetSelection());
     return true;
 }

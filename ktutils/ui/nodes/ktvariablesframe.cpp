@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "common/commands/statement.h"
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/parameters/ktnamespace.h"
@@ -53,6 +54,13 @@ private:
 /// A plain number is shown with eight digits. It keeps all of its own as long as the cell is not changed.
 KTString ShownExpression(const ktNamedVariable& variable) {
     return variable.IsValue() ? variable.GetValueString() : variable.GetExpression();
+}
+
+/// A formula that cannot be evaluated shows why, not the 0 that it reads as.
+KTString ShownValue(const ktNamedVariable& variable) {
+    KTString fault = variable.GetFault();
+    fault.GSub('\n', " ");
+    return fault.Empty() ? variable.GetValueString() : fault;
 }
 
 /// Nothing when it was cancelled, as it is when the frame closes meanwhile.
@@ -218,7 +226,7 @@ void ktVariablesFrame::UpdatePropertyEditor() {
 
     panel_->AddHeader("Name", "Expression", "Value");
     for (auto& [variable, expression] : shown_)
-        panel_->AddProp(variable->GetName(), "", expression, variable->GetValueString())->SetTakesExpression(true);
+        panel_->AddProp(variable->GetName(), "", expression, ShownValue(*variable))->SetTakesExpression(true);
     panel_->Execute();
 
     if (const int moved = IndexOf(std::exchange(movedVariable_, nullptr)); moved > 0)
@@ -239,7 +247,7 @@ void ktVariablesFrame::HandleVariableChanged() {
         wxPropEditorRow* row = panel_->GetRow(index++);
         expression = ShownExpression(*variable);
         if (const wxString text = ToWx(expression); text != row->GetValue()->GetString()) grid.SetRowValue(row, text);
-        if (const wxString value = ToWx(variable->GetValueString()); value != row->GetExtra())
+        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra())
             grid.SetRowExtra(row, value);
     }
 }
@@ -354,7 +362,7 @@ void ktVariablesFrame::OnPropEditorChanged(wxPropEditorEvent& event) {
     if (typed == shown_[index - 1].expression) return;
 
     outOfDate_ = true;  // also when the statement is refused: the cell then gets its old text back
-    Execute("setvariable(" + KTString(FromWx(row->GetName())) + "," + InsertCtlChars(typed) + ")");
+    Execute(Call("", "setvariable", Verbatim(FromWx(row->GetName())), typed));
 }
 
 void ktVariablesFrame::OnActivate(wxActivateEvent& event) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "common/process/ktprocess.h"
 #include "common/errors/kterror.h"
 #include "common/ktglobals.h"
 #include "common/parameters/ktnamespace.h"
@@ -212,6 +213,7 @@ void ktProjectNode::RaiseModified() {
 }
 
 void ktProjectNode::NotifyManager(int eventId, void* data2) {
+    const FPFlagsKeeper ofTheWindows;
     if (ktProjectManager* manager = ktProjectManager::getProjectManager())
         manager->getEventNode().RaiseEvent(eventId, this, data2);
 }

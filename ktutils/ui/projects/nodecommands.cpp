@@ -1,5 +1,6 @@
 // The nodes in the command language.
 
+#include "common/process/ktprocess.h"
 #include "common/commands/ktcommand.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
@@ -25,6 +26,7 @@ ktProjectNode* FindNodeOrFail(const ktProjectNode& start, const KTString& path) 
 }
 
 KTObject* FindViewOrFail(ktProjectNode& node) {
+    const FPFlagsKeeper ofTheWindows;
     KTObject* view = viewFinder ? viewFinder(node) : nullptr;
     if (!view) error.set("unable to find or create view!\n");
     return view;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <chrono>
 #include <vector>
 
@@ -32,6 +33,9 @@ public:
 
     /// The port that scripts expect unless they are told another.
     static constexpr int kDefaultPort = 5101;
+    /// The server that is started for a script node takes the first of these that it can get. Scripts try them in this
+    /// order; only a privileged process gets the first.
+    std::array<int, 2> scriptNodePorts{101, kDefaultPort};
 
     /// `application` is what "app" names.
     explicit ktCommandObject(KTObject* application);

@@ -14,7 +14,7 @@
 #include "ui/dialogs/ddialog.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/toolkit/layouts.h"
-#include "ui/toolkit/modalloop.h"
+#include "ui/toolkit/modalwatch.h"
 #include "ui/toolkit/wxtext.h"
 
 using namespace std::chrono_literals;
@@ -63,15 +63,6 @@ bool UserAgreesToStep(const char* statement) {
     return dialog.DoExecute() == kDialogOk;
 }
 
-/// The desktop's own message boxes and file choosers do not count: they hold nothing of a document.
-bool IsEditingInDialog() {
-    const auto isModal = [](const wxWindow* window) {
-        const auto* dialog = dynamic_cast<const wxDialog*>(window);
-        return dialog && dialog->IsModal();
-    };
-    return ktModalLoop::IsAnyRunning() || std::any_of(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), isModal);
-}
-
 }  // namespace
 
 void ktEnableCommandWindowOutput(bool on) {
@@ -84,7 +75,7 @@ bool CommandTimer::StartPolling() {
 }
 
 void CommandTimer::Notify() {
-    const bool served = !IsEditingInDialog() && commandObject_.PeekMsg();
+    const bool served = holds_ == 0 && !ktIsModalDialogOpen() && commandObject_.PeekMsg();
     const auto now = std::chrono::steady_clock::now();
     if (served) briskUntil_ = now + kBriskTime;
     if (!served || now < idleDue_) return KeepPolling();

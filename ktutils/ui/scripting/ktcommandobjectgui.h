@@ -13,6 +13,15 @@ void ktEnableCommandWindowOutput(bool on);
 /// While a modal dialog is open the client waits, as the user's other windows do: its line could delete what is edited.
 class CommandTimer : public wxTimer {
 public:
+    /// Remote lines also wait for as long as one of these lives, such as during a drag.
+    class Hold {
+    public:
+        Hold() { ++holds_; }
+        ~Hold() { --holds_; }
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+    };
+
     explicit CommandTimer(ktCommandObject& commandObject) : commandObject_(commandObject) {}
 
     bool StartPolling();
@@ -20,6 +29,8 @@ public:
 
 private:
     void KeepPolling();
+
+    static constinit inline int holds_ = 0;
 
     ktCommandObject& commandObject_;
     std::chrono::steady_clock::time_point briskUntil_;

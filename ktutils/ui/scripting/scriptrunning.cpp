@@ -17,9 +17,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The port that the scripts of script nodes expect. Only a privileged process gets it.
-constexpr int kScriptNodePort = 101;
-/// How long a silent script is waited for before the window gets its turn.
 constexpr auto kScriptPatience = 10ms;
 
 void ReportUnreadableScript(const KTString& path) {
@@ -107,7 +104,7 @@ bool ktCommandObject::DropClientForScript() {
 
 void ktCommandObject::StartServerForScript() {
     AnnounceScript();
-    InitConnection(Server::IsPortAvailable(kScriptNodePort) ? kScriptNodePort : kDefaultPort);
+    InitConnection(scriptNodePorts[Server::IsPortAvailable(scriptNodePorts[0]) ? 0 : 1]);
 }
 
 void ktCommandObject::RunInterpreter(const std::vector<KTString>& arguments) {

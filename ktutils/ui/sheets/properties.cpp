@@ -137,6 +137,13 @@ KTPropChoice::KTPropChoice(const char* name, const char* help, int* variable, co
     if (values) values_.assign(values, values + labels_.size());
 }
 
+KTPropChoice::KTPropChoice(const char* name, const char* help, int* variable, const std::vector<KTString>& labels,
+                           const int* values, bool readOnly)
+    : KTProperty(name, help, "", readOnly, variable, kChoice) {
+    for (const KTString& label : labels) labels_.Add(ToWx(label));
+    if (values) values_.assign(values, values + labels_.size());
+}
+
 int KTPropChoice::PrepareChoiceString(const char* labels) {
     constexpr char kNoEscape = '\0';
     labels_ = wxSplit(ToWx(TextView(labels)), ';', kNoEscape);
@@ -153,10 +160,7 @@ void KTPropChoice::CellToProperty(const wxPropCellValue& value) {
 
 wxPropCellValue KTPropChoice::PropertyToCell() const {
     wxPropCellValue cell = MakeCell(labels_);
-    if (values_.empty())
-        cell.SetIndex(Value<int>());
-    else if (const auto found = std::ranges::find(values_, Value<int>()); found != values_.end())
-        cell.SetIndex(found - values_.begin());
+    cell.SetIndex(values_.empty() ? Value<int>() : std::ranges::find(values_, Value<int>()) - values_.begin());
     return cell;
 }
 

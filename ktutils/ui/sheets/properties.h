@@ -159,7 +159,11 @@ public:
     /// Labels separated by ";". The variable holds values[i] for label i, or i itself when values is null.
     KTPropChoice(const char* name, const char* help, int* variable, const char* labels, const int* values,
                  bool readOnly);
+    /// The same with labels that may hold any character.
+    KTPropChoice(const char* name, const char* help, int* variable, const std::vector<KTString>& labels,
+                 const int* values, bool readOnly);
     void CellToProperty(const wxPropCellValue& value) override;
+    /// A value without a label shows an empty cell, and stays until a label is chosen.
     wxPropCellValue PropertyToCell() const override;
 
     /// Gives the number of labels; -1 for a null text.

@@ -35,6 +35,11 @@ Row* ktPropertyRows::AddProp(const char* name, const char* help, int& variable, 
     return AddProp(make_unique<KTPropChoice>(name, help, &variable, choices, values, readOnly));
 }
 
+Row* ktPropertyRows::AddProp(const char* name, const char* help, int& variable, const std::vector<KTString>& choices,
+                             const int* values, bool readOnly) {
+    return AddProp(make_unique<KTPropChoice>(name, help, &variable, choices, values, readOnly));
+}
+
 Row* ktPropertyRows::AddProp(const char* name, const char* help, KTString& variable, const char* units, bool readOnly) {
     return AddProp(make_unique<KTPropString>(name, help, units, readOnly, &variable));
 }

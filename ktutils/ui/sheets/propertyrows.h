@@ -39,6 +39,8 @@ public:
     /// Labels separated by ";". The variable holds values[i] for label i, or i itself when values is null.
     Row* AddProp(const char* name, const char* help, int& variable, const char* choices, const int* values,
                  bool readOnly = false);
+    Row* AddProp(const char* name, const char* help, int& variable, const std::vector<KTString>& choices,
+ const int* values, bool readOnly = false);
     Row* AddProp(const char* name, const char* help, KTString& variable, const char* units, bool readOnly = false);
     /// The length counts the terminating zero.
     Row* AddProp(const char* name, const char* help, char* buffer, int length, bool readOnly = false);

@@ -57,9 +57,7 @@ void ktModalLoop::Run(wxDialog& dialog) {
         ShowWithInput(dialog);
         if (stage_ == Stage::kShowing) {
             stage_ = Stage::kLooping;
-            ++runningLoops_;
             loop.Run();
-            --runningLoops_;
         }
     }
     // Hiding comes last, so that the focus goes back to a window that is enabled again.

@@ -20,12 +20,9 @@ public:
     void End();
 
     bool IsRunning() const { return loop_ != nullptr; }
-    static bool IsAnyRunning() { return runningLoops_ > 0; }
 
 private:
     enum class Stage { kShowing, kLooping, kEnded };
-
-    static constinit inline int runningLoops_ = 0;
 
     wxEventLoopBase* loop_ = nullptr;
     Stage stage_ = Stage::kEnded;

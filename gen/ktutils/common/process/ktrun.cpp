@@ -55,6 +55,7 @@ void RunSignal::Count() {
     setFPUcontrol();
     if (!display) return;
     if (running == 0) {
+        const FPFlagsKeeper calculationsFlags;
         display->OnRunStarted();
         runStart = Clock::now();
     }
@@ -70,6 +71,7 @@ void RunSignal::End() {
     if (running > 0) return;
 
     gaugeOwner = 0;
+    const FPFlagsKeeper calculationsFlags;
     if (display) display->OnRunEnded(Clock::now() - runStart > kLongRun);
 }
 
@@ -80,6 +82,7 @@ void RunSignal::Progress(double fraction) {
     SpinNow();
     if (running == 0 || !display) return;
     gaugeOwner = identity_;
+    const FPFlagsKeeper calculationsFlags;
     display->OnRunProgress(fraction > 0 ? static_cast<int>(std::min(fraction, 1.0) * 100) : 0);
     nextProgress = Clock::now() + kUpdateInterval;
 }
@@ -87,6 +90,7 @@ void RunSignal::Progress(double fraction) {
 void RunSignal::SpinNow() {
     nextSpin_ = Clock::now() + kUpdateInterval;
     if (!display) return;
+    const FPFlagsKeeper calculationsFlags;
     ktPeekMessage();
     if (running > 0 && display) display->OnRunTick();
     // Counted from here, so that slow repaints cannot starve the calculation.

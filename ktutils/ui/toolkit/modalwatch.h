@@ -1,0 +1,5 @@
+#pragma once
+
+/// Whether any modal dialog is open: ours, the toolkit's, or a message box or file chooser of the desktop.
+/// The floating-point flags that are raised meanwhile never reach the calculation or statement that opened it.
+bool ktIsModalDialogOpen();
