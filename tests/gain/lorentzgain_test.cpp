@@ -20,7 +20,8 @@ std::string SpectraText(double scale = 1) {
         text += "10";
         for (int n = 1; n <= 10; ++n) text += ktFormat(" %g", n * 5e17);
         for (int l = 0; l <= 80; ++l)
-            for (int n = 1; n <= 10; ++n) text += ktFormat("%s%.9g", n == 1 ? "\n" : " ", scale * MeasuredGain(1.45 + 0.0025 * l, T, n * 5e17));
+            for (int n = 1; n <= 10; ++n)
+                text += ktFormat("%s%.9g", n == 1 ? "\n" : " ", scale * MeasuredGain(1.45 + 0.0025 * l, T, n * 5e17));
         text += "\n";
     }
     return text;
@@ -32,7 +33,9 @@ struct Circuit : GainModelCircuit {
     KTString GetName() override { return "C"; }
     double GetTimeStep() override { return timeStep; }
     double GetLambdaCentre() override { return 1.55; }
-    const Mater* FindActiveMaterial(const KTString& name) override { return static_cast<Mater*>(materials->MaterHandle(name, true)); }
+    const Mater* FindActiveMaterial(const KTString& name) override {
+        return static_cast<Mater*>(materials->MaterHandle(name, true));
+    }
     void OnGainModelsChanged(bool) override {}
 
     double timeStep = 1e-4;  // a free spectral range of 80 nm
@@ -43,7 +46,8 @@ class LorentzGainModel : public ScriptedProject {
 protected:
     LorentzGainModel() {
         folder.Write("spectra.txt", SpectraText());
-        folder.Write("gain.mat", "<materbase(2.21)>\nBEGIN QW\nRIX_POLYX 1 3.5\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+        folder.Write("gain.mat",
+                     "<materbase(2.21)>\nBEGIN QW\nRIX_POLYX 1 3.5\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
         database.SetCircuit(std::make_unique<Circuit>());
         database.autoRun = true;
     }
@@ -143,7 +147,8 @@ TEST_F(LorentzGainModel, SaysWhyItCannotBeFitted) {
         {"<negainspectrum(1,0)> 2000000000 1.5 1.6 1 20 20 1  2 1e18 2e18 1 2 3", "number of gain values"},
         {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 2  2 1e18 2e18 1 2 3 4", "Mismatch between polarisation"},
         {"<negainspectrum(1,0)> 2 1.5 1.6 1 20 20 1  2 1e18 2e18 1 2 3 4", "the limit is 2"},
-        {"<negainspectrum(1,0)> 2 1.54 1.56 1 20 20 1  5 1e18 2e18 3e18 4e18 5e18 1 2 3 4 5 1 2 3 4 5", "greater than wavelength range"},
+        {"<negainspectrum(1,0)> 2 1.54 1.56 1 20 20 1  5 1e18 2e18 3e18 4e18 5e18 1 2 3 4 5 1 2 3 4 5",
+         "greater than wavelength range"},
     };
     for (const auto& [text, reason] : cases) {
         folder.Write("spectra.txt", text);

@@ -35,7 +35,8 @@ TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
 TEST_F(Constraints, AContradictionIsTakenBack) {
     Edit("@.objects[1].positionx=w-2; @.addlockconstraint(1,1); @.addlockconstraint(1,9); @.addlockconstraint(2,5)");
     const std::string before = Record();
-    for (const char* contradiction : {"@.constraints[1].lockx=4", "@.addstackingconstraint(1,2,1,2)", "@.objects[1].setsize(3,3)"}) {
+    for (const char* contradiction :
+         {"@.constraints[1].lockx=4", "@.addstackingconstraint(1,2,1,2)", "@.objects[1].setsize(3,3)"}) {
         bool refused = false;
         Document().GetConstraintManager().AddFailureFlag(&refused);
         Edit(contradiction);

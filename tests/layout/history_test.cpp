@@ -23,7 +23,9 @@ KTString RandomEdit(std::mt19937& random, int numObjects) {
         case 7: return ktFormat("@.addcartesianconstraint(1,%d,%d,%d,%d,5)", a % 2, a, pick(9), b);
         case 8: return ktFormat("@.addlockconstraint(%d,%d)", a, pick(9));
         case 9: return "@.addtext(1,0,0,0,\"a \\\"b\\\"; c // d\",1,1,0.05,1)";
-        case 10: return "@.physicallayers.addlayer(); @.objectlayers.layers[1].settoplayer(2); @.physicallayers.movelayer(1,2)";
+        case 10:
+            return "@.physicallayers.addlayer(); @.objectlayers.layers[1].settoplayer(2); "
+                   "@.physicallayers.movelayer(1,2)";
         case 11: return ktFormat("@.paste(%.17g,0)", real());
         case 12: return "@.addsubdevice(); @.subdevices[1].addbox(1,0,0,1,1); @.addreference(1)";
         default: return ktFormat("@.setdimensions(-w,%.17g,\"min(w,1)\",5)", real());
@@ -39,7 +41,8 @@ TEST_F(Undo, RandomEditsAreUndoneAndRedoneToTheLetter) {
         std::vector<std::string> records{Record()};
         while (records.size() < 31) {
             // A change of a variable is no step, and changes no text unless a constraint moves something.
-            if (records.size() % 7 == 0 && Document().GetConstraints().empty()) Do(ktFormat("v.setvariable(w,%zu)", records.size()).Str());
+            if (records.size() % 7 == 0 && Document().GetConstraints().empty())
+                Do(ktFormat("v.setvariable(w,%zu)", records.size()).Str());
             const int changes = Document().GetChangeCount();
             Edit(RandomEdit(random, Document().GetNumObjects()));
             if (Document().GetChangeCount() != changes) records.push_back(Record());
@@ -121,8 +124,9 @@ TEST_F(Undo, AStatementThatFailsHalfWayLeavesTheDocumentAsBefore) {
     const std::string empty = Record();
     Edit("@.addbox(1,0,0,1,1)");
     const std::string before = Record();
-    EXPECT_THAT(TryEdit("@.objects[1].startchange(); @.objects[1].angle=30; @.objects[9].angle=1; @.objects[1].finishchange()"),
-                HasSubstr("9"));
+    EXPECT_THAT(
+        TryEdit("@.objects[1].startchange(); @.objects[1].angle=30; @.objects[9].angle=1; @.objects[1].finishchange()"),
+        HasSubstr("9"));
     EXPECT_EQ(Record(), before);
     EXPECT_EQ(ktAppObject::GetNumOpenBatches(), 0);
     History().Undo();

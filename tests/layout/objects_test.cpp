@@ -21,7 +21,8 @@ struct EventLog : ktEventListener {
 TEST_F(Objects, ABatchRaisesEachEventOnceAlsoOnTheDocument) {
     Edit("@.addbox(1,0,0,1,1)");
     EventLog ofObject(Object(1)), ofDocument(Document());
-    Do("Ref& b = n.device.objects[1]; b.startchange(); b.angle=5; b.setposition(1,2); b.finishchange(); b.finishchange()");
+    Do("Ref& b = n.device.objects[1]; b.startchange(); b.angle=5; b.setposition(1,2); b.finishchange(); "
+       "b.finishchange()");
     EXPECT_THAT(ofObject.ids, ElementsAre(KTEVT_WILL_CHANGE, KTEVT_PROP_WILL_CHANGE, KTEVT_PROPCHANGED, KTEVT_CHANGED));
     EXPECT_EQ(ofDocument.ids, ofObject.ids);
 }
@@ -30,9 +31,10 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
     Edit("@.addbox(1,0,0,1,1); @.insertobjectbyclass(ktEditablePolygon); @.objects[1].positionz=w");
     const std::string before = Record();
     for (const char* statement :
-         {"@.objects[1].setrotbounds(-1,2,5,5)", "@.objects[2].setvertex(1,100,100)", "@.objects[1].setposition(1)",
-          "@.objects[1].setposition(2,0)", "@.removeobject(3)", "@.setdimensions(3,1,5,0)", "@.objectlayers.removelayer(1)",
-          "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)", "@.insertobjectbyclass(ktMaskLayer)"}) {
+         {"@.objects[1].setrotbounds(-1,2,5,5)", "@.objects[2].setvertex(1,3,0)", "@.objects[1].setposition(1)",
+          "@.objects[1].setposition(2,0)", "@.removeobject(3)", "@.setdimensions(3,1,5,0)",
+          "@.objectlayers.removelayer(1)", "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)",
+          "@.insertobjectbyclass(ktMaskLayer)"}) {
         Edit(statement);
         EXPECT_EQ(Record(), before) << statement;
     }
@@ -43,7 +45,8 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
 
 TEST_F(Objects, AVariableThatWouldSpoilTheGeometryLeavesTheFormerValues) {
     Edit("@.addbox(1,0,0,1,1)");
-    static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",1)"));
+    static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(
+        KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",1)"));
     Do("v.setvariable(w,3)");
     EXPECT_EQ(Document().GetObjectsBoundingRect().Width(), 3);
     Do("v.setvariable(w,-1)");
@@ -117,8 +120,10 @@ TEST_F(Objects, ASheetsEditBecomesOneStepThatMakesTheOriginalEqual) {
 }
 
 TEST_F(Objects, LayersInUseStayAlsoForASubDocument) {
-    Edit("@.objectlayers.addmasklayer(); @.addsubdevice(); @.subdevices[1].addbox(2,0,0,1,1); @.physicallayers.addlayer();"
-         "@.objectlayers.layers[1].setbottomlayer(2); @.objectlayers.removelayer(2); @.physicallayers.removelayer(2)");
+    Edit(
+        "@.objectlayers.addmasklayer(); @.addsubdevice(); @.subdevices[1].addbox(2,0,0,1,1); "
+        "@.physicallayers.addlayer();"
+        "@.objectlayers.layers[1].setbottomlayer(2); @.objectlayers.removelayer(2); @.physicallayers.removelayer(2)");
     EXPECT_EQ(Document().GetObjectLayerList()->GetNumLayers(), 2);
     EXPECT_EQ(Document().GetTotalThickness(), 2);
 
@@ -147,8 +152,9 @@ TEST_F(Objects, TaperedWallsNarrowWithTheHeight) {
 }
 
 TEST_F(Objects, ASectionShowsWhatAMaskEtchesThroughAnArrayOfReferences) {
-    Edit("@.setdimensions(0,10,-1,1); @.physicallayers.addlayer(); @.addsubdevice(); @.subdevices[1].addbox(1,3,0,2,2);"
-         "@.addreference(1); @.objects[1].setaxis1numobjects(2); @.objects[1].setaxis1spacing(4); @.addsidesection(0)");
+    Edit(
+        "@.setdimensions(0,10,-1,1); @.physicallayers.addlayer(); @.addsubdevice(); @.subdevices[1].addbox(1,3,0,2,2);"
+        "@.addreference(1); @.objects[1].setaxis1numobjects(2); @.objects[1].setaxis1spacing(4); @.addsidesection(0)");
     const auto& section = static_cast<ktSection&>(Object(2));
     EXPECT_EQ(section.BuildStructure(0.1, 0.01).columns.size(), 1);
 

@@ -11,11 +11,12 @@ using testing::HasSubstr;
 class Records : public Layout {
 protected:
     void FillDocument() {
-        Edit("@.addbox(1,0.1,0.2,1,3); @.objects[1].angle=w*10; @.addsubdevice(); @.subdevices[1].addbox(1,1,1,1,1);"
-             "@.addreference(1); @.addtext(1,0,0,0,\"a \\\"b\\\" \\\\ // c\",1,1,0.05,2); @.addgenericsection(1,1,30,2);"
-             "@.addstackingconstraint(0,3,1,2,3); @.addlockconstraint(1,3); @.addcartesianconstraint(1,0,4,5,1,5);"
-             "@.objectlayers.add3dobjectlayer(); @.background3drix=w; @.temperature=30.125; @.hidesectionlayer();"
-             "@.setgrid(0,1,1,0.25,0.30000000000000004)");
+        Edit(
+            "@.addbox(1,0.1,0.2,1,3); @.objects[1].angle=w*10; @.addsubdevice(); @.subdevices[1].addbox(1,1,1,1,1);"
+            "@.addreference(1); @.addtext(1,0,0,0,\"a \\\"b\\\" \\\\ // c\",1,1,0.05,2); @.addgenericsection(1,1,30,2);"
+            "@.addstackingconstraint(0,3,1,2,3); @.addlockconstraint(1,3); @.addcartesianconstraint(1,0,4,5,1,5);"
+            "@.objectlayers.add3dobjectlayer(); @.background3drix=w; @.temperature=30.125; @.hidesectionlayer();"
+            "@.setgrid(0,1,1,0.25,0.30000000000000004)");
     }
 
     static bool Read(ktAppObject& object, const std::string& record) {
@@ -32,7 +33,9 @@ void ChangeAllMembers(KTObject& object, int& counter) {
         if (member.IsReadOnly() || member.getNdims() != 0) continue;
         const KTString fraction = ktFormat("%.17g", 0.1 + 0.01 * (++counter % 70) + 1e-15);
         switch (member.getType()) {
-            case kTypeObject: if (member.getObject()) ChangeAllMembers(*member.getObject(), counter); break;
+            case kTypeObject:
+                if (member.getObject()) ChangeAllMembers(*member.getObject(), counter);
+                break;
             case kTypeBool: member.SetVal(!*static_cast<bool*>(member.getScalarPtr())); break;
             case kTypeDouble: member.SetVal(fraction.Chars()); break;
             case kTypeDoubleParameter: member.SetVal(counter % 2 ? fraction : fraction + "*w/2"); break;
@@ -59,7 +62,8 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
         };
         const auto object = create();
         if (auto* constraint = dynamic_cast<ktConstraint*>(object.get()))
-            constraint->SetObjects(constraint->GetNumNeeded() == 1 ? std::vector{&Object(2)} : std::vector{&Object(2), &Object(1)});
+            constraint->SetObjects(constraint->GetNumNeeded() == 1 ? std::vector{&Object(2)}
+                                                                   : std::vector{&Object(2), &Object(1)});
         else if (auto* placed = dynamic_cast<ktAppPlacedObject*>(object.get()))
             placed->SetObjectLayer(Document().GetObjectLayer(1));
         int counter = 0;
@@ -110,7 +114,8 @@ TEST_F(Records, ARecordThatIsCutAnywhereIsRefusedAndLeavesTheDocument) {
             TextBlock block;
             ASSERT_TRUE(block.LoadBlock(cut.c_str()));
             // Between the constraints, the last list, what is left is a whole record.
-            const bool isWhole = depth == 2 && head.rfind("\"Constraints\"") > head.rfind("\"Objects\"") && head.rfind("\"Constraints\"") != head.npos && head.find("<ktText") != head.npos;
+            const bool isWhole = depth == 2 && head.rfind("\"Constraints\"") > head.rfind("\"Objects\"") &&
+                                 head.rfind("\"Constraints\"") != head.npos && head.find("<ktText") != head.npos;
             EXPECT_EQ(node->ReadTB(block), isWhole) << cut;
             EXPECT_TRUE(isWhole || Record() == record);
             block.LoadBlock(record.c_str());
@@ -124,8 +129,10 @@ TEST_F(Records, ARecordThatIsCutAnywhereIsRefusedAndLeavesTheDocument) {
 
 TEST_F(Records, TheOldestFormatHasSizesInPlaceOfExtents) {
     const auto list = [](const std::string& title) { return "begin <ktObjectList(1.0)> \"" + title + "\"\nend\n"; };
-    ASSERT_TRUE(Read(Document(), "begin <TestDocument(1.0)> \"\"\n10 \"2*w\"\n1 0 0 1 1\n0 0.1 0.1\n" + list("PhysicalLayers") +
-                                     list("ObjectLayers") + list("Objects") + list("Constraints") + "end\n")) << lines.warnings;
+    ASSERT_TRUE(Read(Document(), "begin <TestDocument(1.0)> \"\"\n10 \"2*w\"\n1 0 0 1 1\n0 0.1 0.1\n" +
+                                     list("PhysicalLayers") + list("ObjectLayers") + list("Objects") +
+                                     list("Constraints") + "end\n"))
+        << lines.warnings;
     Do("v.setvariable(w,3)");
     EXPECT_EQ(Document().GetDeviceRect(), ktPlanRect(0, 3, 10, -3));
     EXPECT_EQ(Document().GetObjectLayer(1)->GetName().Str(), "Mask layer 1");

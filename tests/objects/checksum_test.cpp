@@ -1,6 +1,6 @@
-#include <set>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <set>
 
 #include "solver.h"
 #include "support/errors.h"

@@ -43,8 +43,7 @@ TEST_F(StateFiles, HoldTheHeaderAndTheData) {
     const CheckSum::Words words = writer.Update().GetWords();
     const std::string inputs(reinterpret_cast<const char*>(words.data()), sizeof words);
     const std::string one = "\0\0\0\0\0\0\xF0\x3F"s;
-    EXPECT_EQ(ReadBinaryFile(path.c_str()),
-              "\1\0\0\0Updatable\0\0\0\0\0\0\0\1\0\0\0"s + inputs + one);
+    EXPECT_EQ(ReadBinaryFile(path.c_str()), "\1\0\0\0Updatable\0\0\0\0\0\0\0\1\0\0\0"s + inputs + one);
 }
 
 TEST_F(StateFiles, StandInForTheCalculationOfTheSameInputsOnly) {

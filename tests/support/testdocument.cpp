@@ -32,7 +32,8 @@ bool TestBox::WriteContent(FBuff& out) {
 }
 
 bool TestBox::ReadContent(TextBlock& in) {
-    return ktAppPlacedShapeObject::ReadContent(in) && (SetObjectLayer(GetDevice()->GetObjectLayer(ReadIndex(in))), true);
+    return ktAppPlacedShapeObject::ReadContent(in) &&
+           (SetObjectLayer(GetDevice()->GetObjectLayer(ReadIndex(in))), true);
 }
 
 bool TestReference::WriteContent(FBuff& out) {
@@ -90,7 +91,8 @@ void TestDocument::OnPublish() {
     };
     PublishCommand("addbox", addBox, "");
     PublishCommand("addreference", addReference, "");
-    PublishCommand("addsubdevice", [this] { return AddSubDevice(std::make_unique<TestDocument>()); }, "");
+    PublishCommand(
+        "addsubdevice", [this] { return AddSubDevice(std::make_unique<TestDocument>()); }, "");
     PublishList("subdevices", subDevices_, "");
 }
 
@@ -99,7 +101,8 @@ TestDocumentNode& TestDocumentNode::AddTo(ScriptedProgram& program) {
     const ktClassInfo* const parents[] = {ktProject::getStaticClassInfo(), nullptr};
     if (!types.FindMetaDataByClassInfo(getStaticClassInfo()))
         types.AddNode(std::make_unique<ktMetaData>(getStaticClassInfo(), parents, nullptr, nullptr,
-                                                   TBlockSig{"TestDocument", 1, ktDevice::kFormatMinor}, "Test", 0, ""));
+                                                   TBlockSig{"TestDocument", 1, ktDevice::kFormatMinor}, "Test", 0,
+                                                   ""));
     program.Do("p.addsubnode(TestDocument,D); Ref& n = p.findnode(D)");
     return program.At<TestDocumentNode>("n");
 }

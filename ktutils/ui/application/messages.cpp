@@ -6,8 +6,8 @@
 
 #include <utility>
 
-#include "common/process/ktprocess.h"
 #include "common/errors/kterror.h"
+#include "common/process/ktprocess.h"
 #include "ui/application/ktapp.h"
 #include "ui/application/runcontrol.h"
 

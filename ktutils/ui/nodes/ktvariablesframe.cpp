@@ -247,8 +247,7 @@ void ktVariablesFrame::HandleVariableChanged() {
         wxPropEditorRow* row = panel_->GetRow(index++);
         expression = ShownExpression(*variable);
         if (const wxString text = ToWx(expression); text != row->GetValue()->GetString()) grid.SetRowValue(row, text);
-        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra())
-            grid.SetRowExtra(row, value);
+        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) grid.SetRowExtra(row, value);
     }
 }
 

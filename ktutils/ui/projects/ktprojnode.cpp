@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-#include "common/process/ktprocess.h"
 #include "common/errors/kterror.h"
 #include "common/ktglobals.h"
 #include "common/parameters/ktnamespace.h"
+#include "common/process/ktprocess.h"
 #include "ui/projects/ktprojman.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(ktProjectNode, KTObject)

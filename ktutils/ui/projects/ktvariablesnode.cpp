@@ -62,7 +62,8 @@ KTString DefinitionLine(const ktNamedVariable& variable) {
 bool StartReading(TextBlock& block) {
     constexpr TBlockSig sig = ktVariablesNode::getTextBlockSignature();
     if (!block.CheckStartRead(sig, false)) return false;
-    if (!ktVariablesNode::CanReadTextBlockVersion(block.getMajorVer(), block.getMinorVer())) return block.RefuseVersion(sig);
+    if (!ktVariablesNode::CanReadTextBlockVersion(block.getMajorVer(), block.getMinorVer()))
+        return block.RefuseVersion(sig);
     block.SkipComments(false);
     block.GotoBody();
     return true;
@@ -99,7 +100,8 @@ void ReportMissing(const KTString& name) {
 
 /// The value in the simplest type that holds it.
 KTCommandElt ValueElement(const ktNamedVariable& variable) {
-    if (const KTString fault = variable.GetFault(); !fault.Empty()) return error.set("%s\n", fault.Chars()), KTCommandElt();
+    if (const KTString fault = variable.GetFault(); !fault.Empty())
+        return error.set("%s\n", fault.Chars()), KTCommandElt();
     const std::complex<double> value = variable.GetValue();
     if (!DoubleIsZero(value.imag())) return MakeCommandElt(value);
     if (std::abs(value.real()) <= INT_MAX) {

@@ -1,7 +1,7 @@
 // The nodes in the command language.
 
-#include "common/process/ktprocess.h"
 #include "common/commands/ktcommand.h"
+#include "common/process/ktprocess.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
 

@@ -40,7 +40,7 @@ public:
     Row* AddProp(const char* name, const char* help, int& variable, const char* choices, const int* values,
                  bool readOnly = false);
     Row* AddProp(const char* name, const char* help, int& variable, const std::vector<KTString>& choices,
- const int* values, bool readOnly = false);
+                 const int* values, bool readOnly = false);
     Row* AddProp(const char* name, const char* help, KTString& variable, const char* units, bool readOnly = false);
     /// The length counts the terminating zero.
     Row* AddProp(const char* name, const char* help, char* buffer, int length, bool readOnly = false);

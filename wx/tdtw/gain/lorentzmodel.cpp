@@ -70,13 +70,16 @@ LorentzSpectrum TdtwLorentzModel::SpectrumAt(double T, double N) const {
 
 bool TdtwLorentzModel::CheckRange(double T, double N) const {
     // Spectra of one temperature serve for all below it too.
-    const double minT = table_.temperatures.size() == 1 ? 0 : table_.temperatures.front(), maxT = table_.temperatures.back();
+    const double minT = table_.temperatures.size() == 1 ? 0 : table_.temperatures.front(),
+                 maxT = table_.temperatures.back();
     const double minN = table_.densities.front(), maxN = table_.densities.back();
-    if (IsWithin(T, minT, maxT) && IsWithin(N, minN, maxN)) [[likely]] return true;
+    if (IsWithin(T, minT, maxT) && IsWithin(N, minN, maxN)) [[likely]]
+        return true;
     if (error) return false;
     const bool ofT = !IsWithin(T, minT, maxT);
-    error.set("multiple Lorentzian gain model of \"%s\": %s %g %s lies outside the fitted range (%g to %g)\n", matName_.Chars(),
-              ofT ? "temperature" : "carrier density", ofT ? T : N, ofT ? "Celsius" : "[um-3]", ofT ? minT : minN, ofT ? maxT : maxN);
+    error.set("multiple Lorentzian gain model of \"%s\": %s %g %s lies outside the fitted range (%g to %g)\n",
+              matName_.Chars(), ofT ? "temperature" : "carrier density", ofT ? T : N, ofT ? "Celsius" : "[um-3]",
+              ofT ? minT : minN, ofT ? maxT : maxN);
     error.code = kErrorOutOfRange;
     return false;
 }
@@ -94,8 +97,10 @@ double TdtwLorentzModel::TransparencyDensity(double T) const {
         } else if (gain * BackgroundGain(T, high) < 0) {
             low = middle;
         } else {
-            wlprintf("Could not find transparency carrier density for \"%s\" gain model.\nUsing gain model's maxN as "
-                     "transparency density (%g [um-3]).\n", matName_.Chars(), maxN);
+            wlprintf(
+                "Could not find transparency carrier density for \"%s\" gain model.\nUsing gain model's maxN as "
+                "transparency density (%g [um-3]).\n",
+                matName_.Chars(), maxN);
             return maxN;
         }
     }
@@ -131,7 +136,8 @@ void TdtwLorentzModel::OnDeclareChildren() {
     const Mater* material = FindImportingMaterial();
     if (!material) return;
     TdtwGainFitter& fitter = PreparedFitter();
-    if (KTString message; !fitter.LoadSpectra(*material, polarisation_, message)) return error.set("%s", message.Chars());
+    if (KTString message; !fitter.LoadSpectra(*material, polarisation_, message))
+        return error.set("%s", message.Chars());
     const GainSpectra& spectra = *fitter.GetSpectra();
     for (const auto* axis : {&spectra.temperatures, &spectra.commonN, &spectra.wavelengths})
         for (const double value : *axis) inputs->Append(value);
@@ -143,8 +149,10 @@ void TdtwLorentzModel::OnDeclareChildren() {
 void TdtwLorentzModel::OnEvaluate() {
     if (!IsValid()) return;
     if (!database_->autoRun && !database_->fitterDialogOpen)
-        return error.set("Gain model for \"%s\" out of date.\nPlease re-fit gain model (in \\Tools\\Multiple Lorentzian "
-                         "Gain Fitter).\n", matName_.Chars());
+        return error.set(
+            "Gain model for \"%s\" out of date.\nPlease re-fit gain model (in \\Tools\\Multiple Lorentzian "
+            "Gain Fitter).\n",
+            matName_.Chars());
     // The checksum has just been taken, so the fitter holds this model's settings and spectra.
     TdtwGainFitter& fitter = database_->fitter;
     if (KTString message; fitter.PrepareFit(message) && fitter.FitAll(message))
@@ -168,8 +176,9 @@ bool TdtwLorentzModel::PrepareFunctions() {
     if (table_.spectra.empty())
         error.set("Could not prepare gain param functions, gain model not loaded.\n");
     else if (std::max(table_.temperatures.size(), table_.densities.size()) > kLargestGrid)
-        error.set("Could not prepare gain param functions, number of temperatures and number of carrier densities "
-                  "cannot exceed 500");
+        error.set(
+            "Could not prepare gain param functions, number of temperatures and number of carrier densities "
+            "cannot exceed 500");
     else
         splines_.emplace(table_);
     return IsPrepared();
@@ -203,8 +212,8 @@ void TdtwLorentzModel::WriteBin(FILE* file) const {
     matName_.View().copy(name.data(), kStoredNameLength);
     write(name);
     settings_.WriteBin(file);
-    write(polarisation_, kNumLorentzians, static_cast<int>(table_.temperatures.size()), static_cast<int>(table_.densities.size()),
-          table_.temperatures.front(), table_.temperatures.back());
+    write(polarisation_, kNumLorentzians, static_cast<int>(table_.temperatures.size()),
+          static_cast<int>(table_.densities.size()), table_.temperatures.front(), table_.temperatures.back());
     for (const double density : table_.densities) write(density);
     for (const LorentzSpectrum& spectrum : table_.spectra) TransferSpectrum(write, spectrum);
     write(sum.GetWords());
@@ -230,14 +239,16 @@ const char* TdtwLorentzModel::ReadTable(FILE* file) {
         return "Invalid fitted gain params: number of Lorentzians, temperatures or carrier densities < 1\n";
     if (!(numT > 1 ? minT < maxT : minT <= maxT)) return "Invalid fitted gain params: maxT less than minT\n";
 
-    constexpr const char* kBadDensities = "Invalid fitted gain params: incorrect number of carrier density values specified\n";
+    constexpr const char* kBadDensities =
+        "Invalid fitted gain params: incorrect number of carrier density values specified\n";
     constexpr const char* kBadTable = "Invalid gain params: incorrect number of params specified\n";
     if (numN > kLargestGrid) return kBadDensities;
     if (numT > kLargestGrid || numLorentzians != kNumLorentzians) return kBadTable;
     table_ = {EvenlySpaced(minT, maxT, numT), std::vector<double>(numN), std::vector<LorentzSpectrum>(numT * numN)};
     double previous = -1;
     for (double& density : table_.densities)
-        if (!read(density) || !(std::exchange(previous, density) < density) || !std::isfinite(density)) return kBadDensities;
+        if (!read(density) || !(std::exchange(previous, density) < density) || !std::isfinite(density))
+            return kBadDensities;
     for (LorentzSpectrum& spectrum : table_.spectra)
         if (!TransferSpectrum(read, spectrum)) return kBadTable;
     CheckSum::Words inputs{};

@@ -31,7 +31,8 @@ TdtwLorentzModelDBase::~TdtwLorentzModelDBase() {
 }
 
 TdtwLorentzModel* TdtwLorentzModelDBase::FindModel(TextView name, int polarisation) const {
-    if (polarisation != kGainTE && polarisation != kGainTM) CodeError("TdtwLorentzModelDBase::FindModel", __FILE__, __LINE__);
+    if (polarisation != kGainTE && polarisation != kGainTM)
+        CodeError("TdtwLorentzModelDBase::FindModel", __FILE__, __LINE__);
     for (const auto& model : models_)
         if (model->GetMatName().View() == name && model->GetPolarisation() == polarisation) return model.get();
     return nullptr;
@@ -55,7 +56,8 @@ void TdtwLorentzModelDBase::MergeFrom(const TdtwLorentzModelDBase& other) {
 TdtwLorentzModel* TdtwLorentzModelDBase::NewPendingModel(const KTString& name, int polarisation) {
     pending_ = std::make_unique<TdtwLorentzModel>(this);
     pending_->SetMatName(name);
-    if (!pending_->SetPolarisation(polarisation) || !circuit_ || !circuit_->FindActiveMaterial(name) || error) pending_.reset();
+    if (!pending_->SetPolarisation(polarisation) || !circuit_ || !circuit_->FindActiveMaterial(name) || error)
+        pending_.reset();
     return pending_.get();
 }
 
@@ -129,7 +131,8 @@ bool TdtwLorentzModelDBase::OnLoadState(FILE* file, int version) {
     for (int i = 0; i < count; ++i) {
         auto stored = std::make_unique<TdtwLorentzModel>(this);
         if (!stored->ReadBin(file)) {
-            lprintf("Error loading LorentzModelDBase for \"%s\". Invalid file format.\n", circuit_ ? circuit_->GetName().Chars() : "");
+            lprintf("Error loading LorentzModelDBase for \"%s\". Invalid file format.\n",
+                    circuit_ ? circuit_->GetName().Chars() : "");
             error.set("State file error: please see Messages\n");
             return false;
         }
@@ -141,7 +144,8 @@ bool TdtwLorentzModelDBase::OnLoadState(FILE* file, int version) {
 /// A listed model keeps its name and its settings, which may hold expressions.
 void TdtwLorentzModelDBase::TakeTableOf(std::unique_ptr<TdtwLorentzModel> stored) {
     const auto listed = std::ranges::find_if(models_, [&](const auto& model) {
-        return model->GetMatName().View().substr(0, TdtwLorentzModel::kStoredNameLength) == stored->GetMatName().View() &&
+        return model->GetMatName().View().substr(0, TdtwLorentzModel::kStoredNameLength) ==
+                   stored->GetMatName().View() &&
                model->GetPolarisation() == stored->GetPolarisation();
     });
     if (listed == models_.end()) return models_.push_back(std::move(stored));

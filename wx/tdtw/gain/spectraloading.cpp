@@ -12,8 +12,8 @@ std::optional<GainSpectra> FromDataBlock(const Mater& material, const GainSpectr
     const std::string_view text = law.spectraText;  // its first line holds the block's type and name
     auto spectra = GainSpectra::Parse(text.substr(text.find('\n') + 1), message);
     if (!spectra)
-        message = ktFormat("Error: Could not load spectra for \"%s\" from datablock \"%s\". \n%s", material.name.Chars(),
-                           law.spectraName.Chars(), message.Chars());
+        message = ktFormat("Error: Could not load spectra for \"%s\" from datablock \"%s\". \n%s",
+                           material.name.Chars(), law.spectraName.Chars(), message.Chars());
     return spectra;
 }
 
@@ -46,8 +46,10 @@ bool TdtwGainFitter::LoadSpectra(const Mater& material, int polarisation, KTStri
     std::optional<GainSpectra> spectra = (law.spectraText ? FromDataBlock : FromFile)(material, law, message);
     if (!spectra) return Tell(message, false);
     if (spectra->polarisation != polarisation) {
-        message = ktFormat("Error: Mismatch between polarisation of \"%s\" model and spectra data in \"%s\"\nCheck "
-                           "polarisation flag in spectra data.\n", material.name.Chars(), law.spectraName.Chars());
+        message = ktFormat(
+            "Error: Mismatch between polarisation of \"%s\" model and spectra data in \"%s\"\nCheck "
+            "polarisation flag in spectra data.\n",
+            material.name.Chars(), law.spectraName.Chars());
         return Tell(message, false);
     }
     SetSpectra(std::move(*spectra));
