@@ -4,6 +4,7 @@
 #include "common/materials/materbase.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/models/legacywaveguide.h"
+#include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/nodes/wguidenode.h"
 
 // A new type goes to the end.
@@ -113,6 +114,7 @@ std::vector<const ktClassInfo*> NodeType::ParentClasses() const {
 }
 
 void RegisterModels() {
+    wgRegisterEngines();
     Materbase::setNewMaterFn(VqNewMater);
     WGuideNode::legacyReaderFn = ReadLegacyRWGuide;
 }

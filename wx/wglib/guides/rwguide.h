@@ -101,6 +101,6 @@ private:
     std::vector<wgSlabWG*> GetDistinctSlabs() const;
     /// To be called after the slices or their slabs were exchanged.
     void WatchSlabs();
-    void ReadSlice(TextBlock& block);
+    bool ReadSlice(TextBlock& block);
     void WriteSlice(TextBlock& block, int n) const;
 };

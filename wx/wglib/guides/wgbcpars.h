@@ -25,7 +25,7 @@ public:
     CheckSum getCheckSum() const;
     /// Empty for an unknown type.
     KTString GetDescription() const;
-    bool CheckFormulas(TextView side) const;
+    bool CheckFormulas(TextView owner) const;
 
     KTString GetItems() const;
     bool ReadItems(ktNameSpace* ns, KTString& line);

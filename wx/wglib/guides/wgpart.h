@@ -28,3 +28,6 @@ protected:
 private:
     ktNodeObject* document_ = nullptr;
 };
+
+/// Tells the listeners of a guide or slab that a statement has changed it, unless an error is pending.
+void wgAnnounceChange(ktNodeObject& document);

@@ -24,6 +24,9 @@ public:
     bool ReadTB(TextBlock& block);
     bool WriteTB(TextBlock& block) const;
     void OnCopy(const ktNodeObject& source, ktNodeObjCopyList& list) override;
+    /// A clone whose expressions are re-created in `ns`.
+    wgRef<wgSlabWG> NewCopy(ktNameSpace* ns) const;
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     List<wgLayer> layers;
     wgBCpars botbc{wgBCpars::kMetal};  ///< beside layer 1
@@ -39,8 +42,8 @@ protected:
 
 private:
     void InsertLayerCommand(int position);
-    void CopyLayersCommand(KTCommandArgList& call);
-    void DeleteLayersCommand(KTCommandArgList& call);
+    void CopyLayersCommand(const KTCommandArgList& call);
+    void DeleteLayersCommand(const KTCommandArgList& call);
     void PasteLayersCommand(int position);
 };
 

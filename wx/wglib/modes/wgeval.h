@@ -67,6 +67,8 @@ public:
 
     /// The profile must have been built.
     wgVMProfile* getVMP() const;
+    /// That of the profile's cache, or else the profile's own; may be null.
+    wgCalcEngine* GetEngine() const;
 
     void OnSaveState(FILE* file) override;
     bool OnLoadState(FILE* file, int version) override;

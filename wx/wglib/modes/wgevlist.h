@@ -158,8 +158,8 @@ public:
     bool ReadParmsTB(TextBlock& block);
     /// Writes the options and one line for each mode.
     bool WriteEvalList(const char* path);
-    /// Writes the state file if the list has changed since, or if `always`.
-    void StoreState(bool always);
+    /// Writes the modes into the guide's state files. Trouble with the file is a warning.
+    void StoreState();
 
     wgSolverParms svp;
     wgRivexParms rvp;
@@ -200,12 +200,16 @@ private:
     friend wgEVlistGenerator;
 
     /// Of the guide with its walls, at the wavelength of the parameters.
-    CheckSum GetGuideSum(const wgSolverParms& parms, bool withLosses);
+    CheckSum GetGuideSum(const wgSolverParms& parms);
     CheckSum GetSearchSum(const wgEval& mode) const;
     void RepairRun(int deleted);
     void ChangeState(wgActiveEVtype& entry, int state);
     bool ReadState(FILE* file, int version);
+    /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
+    bool PrepareToSolve();
     void Regenerate();
+    void PolishEntry(int n, wgCalcEngine& engine);
+    void AnnounceResults();
 
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;

@@ -5,12 +5,6 @@
 /// A project of waveguides, and the base of the waveguide nodes.
 class wgProject : public ktProject {
     KT_DECLARE_CLASS(wgProject)
-public:
-    bool LoadFromFile(const KTString& path) override;
-
-    /// When it is named, this file is loaded in place of the project's, and then deleted.
-    KTString temporaryFile;
-
 protected:
     void OnPublish() override;
 };

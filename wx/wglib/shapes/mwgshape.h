@@ -4,11 +4,14 @@
 #include <vector>
 
 #include "common/containers/arrays.h"
+#include "common/containers/list.h"
 #include "common/geometry/placement.h"
 #include "common/geometry/shape.h"
 #include "wx/wglib/guides/wgregion.h"
 #include "wx/wglib/shapes/grading.h"
 
+class CMDPoint;
+class KTPolygon;
 class RixProfile;
 class TextBlock;
 
@@ -81,7 +84,6 @@ public:
     bool UsesProfile() const {
         return transparencymode >= kOpaqueProfile && transparencymode <= kIncrementalRadialProfile;
     }
-    /// One that the guide holds is named "::...".
     void SetRixProfile(std::shared_ptr<RixProfile> newProfile, bool heldByGuide);
 
     /// Null for a block that holds no known outline.
@@ -147,6 +149,20 @@ public:
 protected:
     void OnPublish() override;
     KTString GetOutlineText() const override;
+
+private:
+    /// What statements reach in place of a polygon's point, so that their changes are announced.
+    class Vertex : public wgPart {
+    public:
+        CMDPoint* point = nullptr;
+
+    protected:
+        void OnPublish() override;
+    };
+
+    void PublishPolygon(KTPolygon& polygon);
+
+    List<Vertex> vertices_;
 };
 
 /// Anticlockwise from the +x axis.

@@ -1,0 +1,14 @@
+#include "wx/wglib/effidx/effidxparms.h"
+#include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/fibre/wgsmfengine.h"
+
+void wgRegisterEngines() {
+    static constinit bool isDone = false;
+    if (std::exchange(isDone, true)) return;
+
+    wgCalcEngines.Register(wgEffIdxEngineInfo());
+    wgCalcEngines.Register(wgSMFEngineInfo());
+
+    wgCalcEngines.AddAlias("RVGFS", "RGFSVEC");
+    wgCalcEngines.AddAlias("RSGFS", "RGFS");
+}

@@ -1,0 +1,255 @@
+// What a mode list writes and reads: its options as a text block, its modes as a state file, and the list for the user.
+
+#include <algorithm>
+
+#include "common/files/replacefile.h"
+#include "common/text/taketext.h"
+#include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+#include "wx/wglib/guides/staterecord.h"
+#include "wx/wglib/guides/wgrecord.h"
+#include "wx/wglib/modes/wgevlist.h"
+
+namespace {
+
+// The options
+
+constexpr TBlockSig kOptionsSignature{"rivex_parms", 1, 2};
+constexpr char kOptionsTemplate[] = R"(begin <rivex_parms(1.2)>
+  1 // autoRun <unused> minTEfrac maxTEfrac
+  B // evstart evend
+  10 // maxNmodes rivexOpt nx ny
+  1.55 // lambda hCurv solverID Hsymmetries Vsymmetries solverParms
+end
+)";
+
+/// An end of the search window as a record holds it: B(10.2) for a propagation constant, N("n0") for an index.
+struct WindowEnd {
+    /// From here on it is open.
+    static constexpr double kLargest = 99999;
+
+    static KTString Text(const ktParameter<double>& bound) {
+        const KTString item = bound.IsValue() && std::isfinite(bound.GetValue())
+                                  ? LosslessText(bound.GetValue(), "%.14g")
+                                  : bound.Write();
+        return ktFormat("%c(%s) ", WgSolverSettings.evaltype ? 'N' : 'B', item.Chars());
+    }
+
+    bool Take(KTString& line, ktNameSpace* ns) {
+        line = WithoutLeadingSpace(line);
+        if (line.Length() < 2 || line[1] != '(') return false;
+        isBeta = line[0] == 'B' || line[0] == 'b';
+        line.Del(0, 2);
+        if (!ktRecordField::Take(bound, line, ns) || !line.View().starts_with(')')) return false;
+        line.Del(0, 1);
+        return true;
+    }
+
+    /// An expression stays one as long as it needs no conversion.
+    ktParameter<double> Shown(double lambda) const {
+        const double value = bound;
+        const bool isOpen = std::abs(value) >= (bound.IsValue() ? kLargest : wgRivexParms::kOpenEnd);
+        if (isOpen) return std::copysign(wgRivexParms::kOpenEnd, value);
+        if (isBeta == !WgSolverSettings.evaltype) return bound;
+        return isBeta ? wgBetaToShown(value, lambda) : wgNeffToShown(value, lambda);
+    }
+
+    ktParameter<double> bound;
+    bool isBeta = true;
+};
+
+/// The oldest lines have only wavelength, solver name and text; version 1.0 has no symmetries.
+bool TakeSolverLine(KTString line, bool hasSymmetries, ktNameSpace* ns, wgSolverParms& parms, KTString& solverName) {
+    parms.hCurv = 0.0;
+    parms.hsymmetry = parms.vsymmetry = 0;
+    if (!ktRecordField::Take(parms.lambda, line, ns)) return false;
+    const bool hasCurvature = ktRecordField::Take(parms.hCurv, line, ns);
+    if (!ktRecordField::Take(solverName, line)) return false;
+    if (hasCurvature && hasSymmetries && !wgRecord::TakeItems(std::tie(parms.hsymmetry, parms.vsymmetry), line, ns))
+        return false;
+    parms.buff = Trimmed(line.View().substr(0, line.View().find("//")));
+    return true;
+}
+
+// The state file
+
+// The first versions that have these fields.
+constexpr int kWithRun = 6;
+constexpr int kWithStageSums = 18;
+
+// The list for the user
+
+/// A part that is rounding beside the other becomes 0.
+std::complex<double> WithoutRounding(std::complex<double> z) {
+    constexpr double kRounding = 1e-10;
+    if (std::abs(z.real()) * kRounding > std::abs(z.imag())) return z.real();
+    if (std::abs(z.imag()) * kRounding > std::abs(z.real())) return {0, z.imag()};
+    return z;
+}
+
+}  // namespace
+
+TextBlock& wgEVlistParms::WriteTB() {
+    KTString solverText = svp.buff;
+    solverText.GSub('\n', " ");
+    solverText.GSub('\r', " ");
+
+    TextBlock& out = *block.Ensure();
+    out.StartWrite(kOptionsSignature, nullptr, kOptionsTemplate);
+    out.writeline("%d 0 %s %s ", rvp.autorun, rvp.mintefrac.Write().Chars(), rvp.maxtefrac.Write().Chars());
+    out.WriteLine(WindowEnd::Text(rvp.evstart) + WindowEnd::Text(rvp.evend) + " ");
+    out.WriteLine(wgRecord::ItemsText(std::tie(rvp.maxnmodes, rvp.speed, rvp.nx, rvp.ny)) + " ");
+    out.writeline("%s %s %s %d %d %s  ", svp.lambda.Write().Chars(), svp.hCurv.Write().Chars(),
+                  wgCalcEngines.GetName(svp.solvid).Chars(), svp.hsymmetry, svp.vsymmetry, solverText.Chars());
+    out.EndWrite();
+    return out;
+}
+
+bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
+    if (!source.IsVersion(kOptionsSignature.major, 0, kOptionsSignature.minor)) {
+        return ktRefuseLine("block %s version (%d,%d) not supported\n", kOptionsSignature.type, kOptionsSignature.major,
+                            kOptionsSignature.minor);
+    }
+    if (!source.CheckStartRead(kOptionsSignature, false) || error) return false;
+
+    int unused = 0;
+    WindowEnd start{wgRivexParms::kOpenEnd}, end{-wgRivexParms::kOpenEnd};
+    KTString solverName;
+    wgRecord::ReadLine(source, std::tie(rvp.autorun, unused, rvp.mintefrac, rvp.maxtefrac), ns);
+    wgRecord::ReadLineWith(source, [&](KTString& line) { return start.Take(line, ns) && end.Take(line, ns); });
+    wgRecord::ReadLine(source, std::tie(rvp.maxnmodes, rvp.speed, rvp.nx, rvp.ny), ns);
+    const KTString solverLine = wgRecord::NextOwnLine(source);
+    if (!TakeSolverLine(solverLine, source.VersionAtLeast(1, 1), ns, svp, solverName))
+        SyntaxErr("parse error in line\n   %s\n", solverLine.Chars());
+    source.EndRead();
+
+    rvp.speed = std::max(rvp.speed, 0);
+    rvp.evstart = start.Shown(svp.lambda);
+    rvp.evend = end.Shown(svp.lambda);
+    if (rvp.evstart.IsValue() && rvp.evend.GetValue() > rvp.evstart.GetValue()) rvp.evstart = wgRivexParms::kOpenEnd;
+
+    // A guide that was saved without a solver gets the usual one of its kind.
+    svp.solvid = wgCalcEngines.GetId(solverName);
+    return svp.solvid != solverid::kNull || solverName == wgCalcEngines.GetName(solverid::kNull) ||
+           ktRefuseLine("Solver flag \"%s\" unrecognised\n", solverName.Chars());
+}
+
+TextBlock& wgEVlist::WriteParmsTB() {
+    wgEVlistParms parms;
+    GetParms(parms);
+    parms.block.CopyTextOf(parmsBlock_);
+    return *parmsBlock_.Ensure() = parms.WriteTB();
+}
+
+bool wgEVlist::ReadParmsTB(TextBlock& block) {
+    wgEVlistParms parms;
+    if (!block.IsType(kOptionsSignature) || !parms.ReadTB(GetNameSpace(), block)) return false;
+    *parmsBlock_.Ensure() = block;
+    SetParms(parms);
+    return true;
+}
+
+// The state file
+
+void wgEVlist::StoreState() {
+    if (!sfHandler) return;
+    if (entries.empty())
+        sfHandler->DeleteSFHandle(sfHandle.c_str());
+    else
+        SaveState();
+}
+
+void wgEVlist::OnSaveState(FILE* file) {
+    constexpr char kUnusedByte = 0;
+    wgState::Put(file, kUnusedByte, entries.size());
+    for (wgActiveEVtype& entry : entries) {
+        wgState::Put(file, entry.state);
+        entry.mode.OnSaveState(file);
+    }
+    wgState::Put(file, run.inputs, run.openAbove, run.first, run.last, generator.GetCheckSum(),
+                 stateStage.GetCheckSum());
+}
+
+bool wgEVlist::OnLoadState(FILE* file, int version) {
+    Clear();
+    stateStage.SetCheckSum({});
+    if (version > 0 && ReadState(file, version)) return true;
+    Clear();
+    wlprintf("***WARNING*** the stored modes of a waveguide are damaged and will be computed again\n");
+    return false;
+}
+
+bool wgEVlist::ReadState(FILE* file, int version) {
+    char byte = 0;
+    const std::optional<int> count = wgState::Get(file, byte) ? wgState::GetCount(file, sizeof(int)) : std::nullopt;
+    if (!count) return false;
+    for (int n = 1; n <= *count; ++n) {
+        entries.append(wgActiveEVtype());
+        wgEval& mode = entries[n].mode;
+        int& state = entries[n].state;
+        if (!wgState::Get(file, state) || state < wgActiveEVtype::kInactive || state > wgActiveEVtype::kBad ||
+            !mode.OnLoadState(file, version) || !wgCalcEngines.GetInfo(mode.svp.solvid).available)
+            return false;
+        mode.profile.nx = rvp.nx;
+        mode.profile.ny = rvp.ny;
+        if (version < kWithStageSums && wgSolverStateCheckSum({}, mode.svp) != wgSolverStateCheckSum({}, svp))
+            state = wgActiveEVtype::kBad;
+    }
+
+    // No mode of such a version can be read, so the list is empty and has no run.
+    if (version < kWithRun) return true;
+    if (!wgState::Get(file, run.inputs, byte, run.first, run.last)) return false;
+    run.openAbove = byte != 0;
+    if (run.first != 0 && (run.first < 1 || run.last < run.first || run.last > *count)) return false;
+    if (run.first == 0) run.last = 0;
+
+    CheckSum generatorSum, stateSum;
+    if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
+    generator.SetCheckSum(generatorSum);
+    stateStage.SetCheckSum(stateSum);
+    return true;
+}
+
+// The list for the user
+
+KTString wgFormatValue(double value, const char* format) {
+    return value == wgModeData::kUnknown ? KTString("? ") : ktFormat(format, value);
+}
+
+KTString evStateString(const wgEval& mode, int state, WGuide& guide) {
+    if (mode.bad || !mode.MatchesGuide(guide)) return "x";
+    switch (state) {
+        case wgActiveEVtype::kInactive: return " ";
+        case wgActiveEVtype::kActive: return "+";
+        case wgActiveEVtype::kBad: return "!";
+        default: CodeError("evStateString", __FILE__, __LINE__); return "";
+    }
+}
+
+bool wgEVlist::WriteEvalList(const char* path) {
+    if (!guide) CodeError("wgEVlist::WriteEvalList", __FILE__, __LINE__);
+    if (error) return false;
+
+    TextBlock block;
+    block.StartWrite({"evals", 1, 0});
+    block.WriteLine("//eigenvalue list");
+    block.WriteLine("//with RIVEX parameters:");
+    block.Append(WriteParmsTB());
+    block.WriteLine("//eval list follows:");
+    for (const wgActiveEVtype& entry : entries) {
+        const std::complex<double> shown = WithoutRounding(entry.mode.eval());
+        block.writeline("%s %3s (%.14g , %.14g)", evStateString(entry.mode, entry.state, *guide).Chars(),
+                        wgFormatValue(entry.mode.modedata.tefrac, "%3.0f").Chars(), shown.real(), shown.imag());
+    }
+    block.EndWrite();
+    if (error) return false;
+
+    FileReplacement file(path);
+    if (!file) {
+        error.reset();
+        error.set("failed to open file %s", path);
+        return false;
+    }
+    file.Write(block.Text());
+    return file.Commit();
+}

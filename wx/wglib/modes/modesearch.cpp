@@ -1,0 +1,291 @@
+// How a mode list fills itself, and how it polishes the modes it has.
+
+#include <algorithm>
+
+#include "common/errors/kterror.h"
+#include "common/process/ktprocess.h"
+#include "common/process/ktrun.h"
+#include "wx/wglib/engines/wgenginecache.h"
+#include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+#include "wx/wglib/guides/fwguide.h"
+#include "wx/wglib/modes/wgevlist.h"
+
+namespace {
+
+bool HasEnough(const wgEVsearchContext& context) {
+    const int wanted = context.options.maxnmodes;
+    return wanted > 0 && context.found >= wanted;
+}
+
+bool CheckWindow(const wgRivexParms& options) {
+    double hi, lo;
+    options.GetEvRange(hi, lo);
+    if (!(lo < hi)) error.set("bad eff-index range in RIVEX options\n");
+    return !error;
+}
+
+/// The search has met a mode that is entry n already.
+void ConfirmEntry(wgEVsearchContext& context, int n) {
+    wgEVlist& list = *context.list;
+    wgActiveEVtype& entry = list.entries[n];
+    if (entry.state == wgActiveEVtype::kBad) return;
+    const bool isWanted = context.options.AcceptsTEFraction(entry.mode.modedata.tefrac);
+    entry.state = isWanted ? wgActiveEVtype::kActive : wgActiveEVtype::kInactive;
+    if (!isWanted || n <= context.last) return;
+
+    if (++context.found == 1) context.first = n;
+    context.last = n;
+    if (WgSolverSettings.solverVerbosity > 0) lprintf("mode %d already in basis set.\n", context.found);
+}
+
+/// The search has put a mode into the list at position n.
+void CountNewEntry(wgEVsearchContext& context, int n) {
+    ++context.added;
+    if (context.first >= n) ++context.first;
+    if (context.last >= n) ++context.last;
+    if (context.list->entries[n].state != wgActiveEVtype::kActive) return;
+
+    context.first = ++context.found == 1 ? n : std::min(context.first, n);
+    context.last = std::max(context.last, n);
+    if (WgSolverSettings.solverVerbosity > 0) lprintf("found mode %d\n", context.found);
+}
+
+/// A stop request and an internal fault end the polishing; any other error is a warning about one mode.
+bool WarnOfError() {
+    if (!error) return false;
+    if (error.code != kErrorUserAbort && error.code != kErrorInternal) wlprintf("WARNING: %s", error.chars(true));
+    return true;
+}
+
+}  // namespace
+
+bool wgEVlistFoundMode(const wgEval& mode, int, wgEVsearchContext& context) {
+    if (error) return false;
+    wgCalcEngine* engine = mode.GetEngine();
+    wgEval found = mode;
+    found.profile.UseEngine(engine);
+    found.modedata.Evaluate(engine, wgModeData::kEngineData);
+
+    wgEVlist& list = *context.list;
+    const int position = list.InsertInOrder(found, context.options.AcceptsTEFraction(found.modedata.tefrac), true);
+    if (error) return false;
+    if (position > 0)
+        CountNewEntry(context, position);
+    else
+        ConfirmEntry(context, list.lastInserted);
+
+    RunSignal::Step();
+    return !error && !HasEnough(context);
+}
+
+/// One search of a window. What the list's run covers of it is not solved again.
+class wgEVlist::Search {
+public:
+    Search(wgEVlist& list, wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
+           const wgProgressFn& progress)
+        : list_(list), cache_(cache), parms_(parms.Values()) {
+        context_.list = &list;
+        context_.options.CopyFrom(nullptr, options);
+        options.GetEvRange(hi_, lo_);
+        inputs_ = wgEVlistStateCheckSum(parms_, options, list.GetGuideSum(parms_));
+        if (!progress) return;
+        progress_ = [&progress](const wgEVlistBuildEvent& event) {
+            const FPFlagsKeeper faultsOfDrawing;
+            return progress(event);
+        };
+    }
+
+    void Run() {
+        if (MeetsRun())
+            SearchAroundRun();
+        else
+            Solve(hi_, lo_);
+        // A run that was only reported stays as long as it was.
+        if (hasSolved_) list_.run = {inputs_, hi_ >= wgRivexParms::kOpenEnd, context_.first, context_.last};
+        ReportShortfall();
+    }
+
+private:
+    double ShownAt(int n) const { return list_.entries[n].mode.reval(); }
+
+    bool MeetsRun() const {
+        const wgEVlist::Run& run = list_.run;
+        return run.inputs == inputs_ && run.first > 0 && hi_ >= ShownAt(run.last) && lo_ <= ShownAt(run.first);
+    }
+
+    void SearchAroundRun() {
+        // Far enough above the last mode to meet a degenerate partner of it.
+        constexpr double kOverlap = 1e-12;
+        const bool isOpenAbove = list_.run.openAbove;
+        const double top = ShownAt(list_.run.first);
+        const double bottom = ShownAt(list_.run.last);
+
+        if (!isOpenAbove && top < hi_) Solve(hi_, top);
+        ReportRun(isOpenAbove ? hi_ : std::min(hi_, top), std::max(lo_, bottom));
+        if (bottom > lo_) Solve(bottom + kOverlap * std::abs(bottom), lo_);
+    }
+
+    void ReportRun(double hi, double lo) {
+        for (int n = 1; n <= list_.entries.size() && !error && !HasEnough(context_); ++n) {
+            if (lo <= ShownAt(n) && ShownAt(n) <= hi && list_.GetSearchSum(list_.entries[n].mode) == inputs_)
+                ConfirmEntry(context_, n);
+        }
+    }
+
+    void Solve(double hi, double lo) {
+        if (error || HasEnough(context_)) return;
+        wgCalcEngine* engine = cache_.GetEngine(parms_.solvid);
+        if (error) return;
+        hasSolved_ = true;
+        context_.options.SetEvRange(hi, lo);
+
+        const FPFlagsKeeper faultsOfOthers;
+        engine->FindModes(context_.options, parms_, progress_, wgEVlistFoundMode, context_);
+        ktCheckFPFault();
+    }
+
+    void ReportShortfall() const {
+        const int wanted = context_.options.maxnmodes;
+        if (error || context_.found >= wanted) return;
+        const KTString text = ktFormat("could only find %d instead of %d modes\n", context_.found, wanted);
+        if (WgSolverSettings.TracesEvaluations())
+            warnfn("%s", text.Chars());
+        else
+            lprintf("%s", text.Chars());
+    }
+
+    wgEVlist& list_;
+    wgEngineCache& cache_;
+    const wgSolverParms parms_;
+    wgProgressFn progress_;
+    wgEVsearchContext context_;
+    CheckSum inputs_;
+    double hi_ = 0;  // the window, in shown eigenvalues
+    double lo_ = 0;
+    bool hasSolved_ = false;
+};
+
+void wgEVlist::Evaluate(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
+                        const wgProgressFn& progress) {
+    if (!guide) return CodeError("wgEVlist::Evaluate", __FILE__, __LINE__);
+    if (!CheckWindow(options)) return;
+    if (!(parms.lambda > 0)) return error.set("invalid wavelength\n");
+    if (!guide->CheckFormulas() || !guide->CheckSizes()) return;
+
+    const RunSignal running;
+    UpdateStates();
+    Search search(*this, cache, options, parms, progress);
+    if (!error) search.Run();
+    stateModified = true;
+}
+
+bool wgEVlist::PrepareToSolve() {
+    if (error) return false;
+    if (!guide) {
+        CodeError("wgEVlist::PrepareToSolve", __FILE__, __LINE__);
+        return false;
+    }
+    if (!svp.lambda.CheckEvaluates("lambda", "svp") || !svp.hCurv.CheckEvaluates("hcurv", "svp") ||
+        !rvp.CheckFormulas() || !guide->CheckFormulas() || !guide->CheckSizes())
+        return false;
+
+    wgCheckSolverParms(svp, guide);
+    const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(svp.solvid);
+    info.AdoptOptions(svp, rvp);
+    const auto* fibre = dynamic_cast<const FWGuide*>(guide);
+    if (!(svp.lambda > 0))
+        error.set("invalid wavelength\n");
+    else if (!info.available && fibre && fibre->subtype == FWGuide::kGaussian)
+        error.set("there is no solver for a fibre with a gaussian profile\n");
+    return !error;
+}
+
+void wgEVlist::Regenerate() {
+    if (!CheckWindow(rvp)) return;
+    UpdateStates();
+    const CheckSum inputs = wgEVlistStateCheckSum(svp, rvp, GetGuideSum(svp));
+    if (error) return;
+
+    if (polishing && wgCalcEngines.GetInfo(svp.solvid).refinable) {
+        PolishEVs();
+        run.inputs = inputs;
+        return;
+    }
+
+    // Only the modes of these inputs stay, and the search decides anew which of them are active.
+    if (run.inputs != inputs) Clear();
+    for (int n = entries.size(); n >= 1; --n) {
+        if (GetSearchSum(entries[n].mode) != inputs)
+            DeleteEV(n);
+        else if (entries[n].state == wgActiveEVtype::kActive)
+            ChangeState(entries[n], wgActiveEVtype::kInactive);
+    }
+
+    wgEngineCache cache(guide);
+    Evaluate(cache, rvp, svp);
+
+    const int wanted = rvp.maxnmodes;
+    for (int active = 0; wgActiveEVtype & entry : entries) {
+        if (entry.state == wgActiveEVtype::kActive && wanted > 0 && ++active > wanted)
+            ChangeState(entry, wgActiveEVtype::kInactive);
+    }
+}
+
+// Polishing
+
+void wgEVlist::PolishEVs() {
+    if (!PrepareToSolve()) return;
+    const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(svp.solvid);
+    if (!info.refinable) return error.set("this operation not available for %s\n", info.longName);
+
+    RunSignal running;
+    UpdateStates();
+    wgEngineCache cache(guide);
+    wgCalcEngine& engine = *cache.GetEngine(svp.solvid);
+
+    // Polished modes may change places, so the waiting ones are remembered by their addresses.
+    std::vector<const wgActiveEVtype*> waiting;
+    for (const wgActiveEVtype& entry : entries) waiting.push_back(&entry);
+    for (std::size_t done = 0; done < waiting.size() && !error; ++done) {
+        int n = 1;
+        while (&entries[n] != waiting[done]) ++n;
+        PolishEntry(n, engine);
+        running.Progress((done + 1.0) / waiting.size());
+    }
+}
+
+void wgEVlist::PolishEntry(int n, wgCalcEngine& engine) {
+    const wgActiveEVtype before = entries[n];
+    const bool takesWallTypes = svp.GetFamily() == solverid::kFiniteDifference;
+    engine.SetCalcParms(svp.Values());
+    engine.SetEval(before.mode, takesWallTypes ? wgCalcEngine::kWallTypes : wgCalcEngine::kKeepWalls);
+    if (error) return;
+
+    wgEval polished;
+    engine.FindRoot(polished, before.mode, WgSolverSettings.maxRootIterations, false);
+    if (WarnOfError()) return;
+    if (polished.IsEmpty()) {
+        wlprintf("WARNING: failed to polish eval %d\n", n);
+        return;
+    }
+    polished.profile.UseEngine(&engine);
+    polished.modedata.Evaluate(&engine, wgModeData::kEngineData);
+    if (WarnOfError()) return;
+
+    const Run runBefore = run;
+    entries.erase(n);
+    const int position = InsertInOrder(polished, rvp.AcceptsTEFraction(polished.modedata.tefrac), false);
+    run = runBefore;
+    if (position == 0) {
+        entries.insert(n, before);
+        WarnOfError();
+    } else if (position < 0) {
+        RepairRun(n);
+        wlprintf("WARNING: eval %d already in list\n", n);
+    } else if (position != n) {
+        wlprintf("WARNING: eval %d was reinserted as eval %d\n", n, position);
+    }
+    // The run holds no longer when its modes have become those of other inputs.
+    if (position != 0 && GetSearchSum(polished) != GetSearchSum(before.mode)) run.inputs = {};
+}

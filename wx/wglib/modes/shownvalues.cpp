@@ -1,0 +1,31 @@
+#include "wx/wglib/modes/shownvalues.h"
+
+#include "common/numbers/constants.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+
+namespace {
+
+/// The propagation constant that is shown as 1.
+double ShownUnit(double lambda) {
+    return WgSolverSettings.evaltype && lambda > 0 ? physics::kTwoPi / lambda : 1;
+}
+
+}  // namespace
+
+double wgBetaToShown(double beta, double lambda) {
+    return beta / ShownUnit(lambda);
+}
+
+double wgNeffToShown(double neff, double lambda) {
+    return WgSolverSettings.evaltype || !(lambda > 0) ? neff : neff * physics::kTwoPi / lambda;
+}
+
+double wgEvToShown(double eigenvalue, double lambda) {
+    const double unit = ShownUnit(lambda);
+    return eigenvalue / (unit * unit);
+}
+
+double wgShownToEv(double shown, double lambda) {
+    const double unit = ShownUnit(lambda);
+    return shown * (unit * unit);
+}

@@ -1,0 +1,28 @@
+#include "wx/wglib/nodes/materialfile.h"
+
+#include "common/errors/kterror.h"
+#include "common/files/ktpaths.h"
+#include "common/materials/materbase.h"
+#include "common/text/ascii.h"
+#include "ui/projects/ktproject.h"
+#include "wx/wglib/guides/wgrefs.h"
+
+std::optional<wgMaterbaseRef> wgLoadNodeMaterbase(const ktProjectNode& node, const KTString& fileName) {
+    if (error) return std::nullopt;
+    KTString path = Trimmed(fileName.View());
+    wgMaterbaseRef database;
+    if (path.Empty()) return database;
+
+    if (const ktProject* project = node.getRootProject(); project && !sIsAbsolutePath(path))
+        path = sJoinPath(sPathOnly(project->getFilename()), path);
+    if (Materbase* loaded = LoadMaterbase(sNativePath(path))) {
+        database = loaded;
+        loaded->UnRef();
+    }
+    if (error) return std::nullopt;
+    return database;
+}
+
+void wgDowngradeError() {
+    if (error && error.code != kErrorUserAbort && error.code != kErrorInternal) wlprintf("%s", error.chars(true));
+}
