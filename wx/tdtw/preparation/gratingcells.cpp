@@ -1,0 +1,226 @@
+// From the gratings of the sections to their coupling in each z-cell.
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/numbers/constants.h"
+#include "editor/options/circuitsettings.h"
+#include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/device/refuse.h"
+#include "wx/tdtw/gratings/devicegratings.h"
+#include "wx/tdtw/preparation/stages.h"
+#include "wx/tdtw/steps/sectionoptics.h"
+
+namespace {
+
+using physics::kPi;
+using physics::kTwoPi;
+
+constexpr double kLargestCoupling = 0.5;  // |kappa| dz
+constexpr int kNoSection = -1;
+
+bool BindGainGratings(ZEltDscr& group, const CLDevice& device, int sectionNumber) {
+    const auto found = static_cast<int>(group.foundLayers.size());
+    for (const CouplingParms& set : group.crossSection->couplings) {
+        if (set.alGainKappa < 1 || set.alGainKappa > found) continue;
+        if (!(set.gainVolFrac > 0))
+            return TD_REFUSE("gainVolFrac was <=0 in \"%s\":Sec%d", device.name.Chars(), sectionNumber);
+
+        if (!group.merged) {
+            group.layers[set.alGainKappa - 1].grating = {set.Kappas().gainKappa, set.gainVolFrac};
+        } else {  // the mean over the layers
+            std::optional<GainGrating>& mean = group.layers.front().grating;
+            if (!mean) mean = {0, 0};
+            mean->kappa += set.Kappas().gainKappa / static_cast<double>(found);
+            mean->volumeFraction += set.gainVolFrac / found;
+        }
+    }
+    return true;
+}
+
+/// The grating of one z-cell, whatever the mode.
+struct CellShape {
+    const ZEltDscr* group;
+    double phase = 0;  // at its middle, from that at the section's left end
+    double apodisation = 1;
+    double braggBeta = 0;               // 1/um; 0 without a grating
+    Complex kappaPlus{}, kappaMinus{};  // 1/um, not apodised
+};
+
+/// The grating of a section.
+struct Shape {
+    std::vector<CellShape> cells;
+    double ownPhase = 0;      // that the user gave it
+    double phaseAdvance = 0;  // from end to end, by chirp
+};
+
+double MeanApodisation(CLWGSection& section, const CouplingParms& set, double z, double dz) {
+    if (set.apodFunc.IsValue()) return set.apodFunc.GetValue();
+    const int samples = std::max(2, CircuitSettings.numSamplesInZElt);
+    double sum = 0;
+    for (int i = 0; i < samples; ++i) {
+        section.SetZ(std::min(1.0, (z + dz * i / (samples - 1)) / section.GetLength()));
+        sum += GetApodFuncValue(set.apodFunc);
+    }
+    return sum / samples;
+}
+
+double PeriodAt(CLWGSection& section, const CouplingParms& set, double z) {
+    section.SetZ(std::min(1.0, z / section.GetLength()));
+    return GetChirpFuncValue(set.chirpFunc) * set.gPeriod;
+}
+
+/// The phase that a period which changes linearly from `start` to `end` has gained, over that fraction of a cell, on
+/// the cell's mean period.
+double ChirpPhase(double start, double end, double dz, double fraction) {
+    if (start == end) return 0;
+    return kTwoPi * dz * (std::log1p(fraction * (end - start) / start) / (end - start) - 2 * fraction / (start + end));
+}
+
+/// Functions, order and period are those of the first set; the couplings of all sets add up.
+bool AddCell(CLWGSection& section, const ZEltDscr& group, double z, Shape& shape) {
+    CellShape& cell = shape.cells.emplace_back(CellShape{.group = &group, .phase = shape.phaseAdvance});
+    const std::vector<CouplingParms>& sets = group.crossSection->couplings;
+    if (sets.empty()) return true;
+
+    const CouplingParms& first = sets.front();
+    const double start = PeriodAt(section, first, z), end = PeriodAt(section, first, z + group.dz);
+    cell.apodisation = MeanApodisation(section, first, z, group.dz);
+    if (error) return TD_REFUSE("in section \"%s\"\n", section.name.Chars());
+    if (!(start > 0 && end > 0)) return TD_REFUSE("Grating period must be > 0 in section \"%s\"", section.name.Chars());
+
+    cell.braggBeta = first.gOrder * kTwoPi / (start + end);
+    cell.phase += ChirpPhase(start, end, group.dz, 0.5);
+    shape.phaseAdvance += ChirpPhase(start, end, group.dz, 1);
+    for (const CouplingParms& set : sets) {
+        cell.kappaPlus += set.Kappas().realKappa + set.Kappas().lossKappa;
+        cell.kappaMinus += std::conj(set.Kappas().realKappa - set.Kappas().lossKappa);
+    }
+
+    const double length = group.dz * (section.CLWGSection::IsActive() ? 1 : std::abs(cell.apodisation));
+    return (std::abs(cell.kappaPlus) * length <= kLargestCoupling &&
+            std::abs(cell.kappaMinus) * length <= kLargestCoupling && std::isfinite(cell.apodisation)) ||
+           TD_REFUSE(
+               "Kappa x zStep is too big in section %s (max allowed absolute value is 0.5)\n"
+               "- reduce magnitude of grating kappa(s) and/or zStep.\n",
+               section.name.Chars());
+}
+
+bool SampleGrating(CLWGSection& section, const SectionStateDscr& dscr, Shape& shape) {
+    const std::vector<CouplingParms>& firstSets = dscr.zEltDscrs.front().crossSection->couplings;
+    const double degrees = firstSets.empty()
+                               ? section.gratPhaseShift
+                               : firstSets.front().gOrder * (firstSets.front().gPhase + section.gratPhaseShift);
+    shape.ownPhase = degrees * kPi / 180;
+
+    double z = 0;
+    for (const ZEltDscr& group : dscr.zEltDscrs) {
+        for (int step = 0; step < group.numSteps; ++step)
+            if (!AddCell(section, group, z + step * group.dz, shape)) return false;
+        z += group.numSteps * group.dz;
+    }
+    return true;
+}
+
+/// Gives the grating sections their phases so that a grating which is cut into linked sections stays one grating.
+class GratingTrack {
+public:
+    GratingTrack(const CLDevice& device, const std::vector<Shape>& shapes, double k0)
+        : device_(device), shapes_(shapes), k0_(k0), next_(shapes.size(), kNoSection), startPhases_(shapes.size()) {
+        std::vector<bool> continues(shapes.size());
+        for (const CLJoint& joint : device.joints) {
+            if (!joint.IsLink() || !std::ranges::all_of(joint.ports, [&](auto& port) { return IsGrating(port); }))
+                continue;
+            const auto [leftEnd, rightEnd] = std::ranges::minmax(joint.ports, {}, &CLPortRef::port);
+            if (leftEnd.port == rightEnd.port) continue;
+            next_[rightEnd.element - 1] = leftEnd.element - 1;
+            continues[leftEnd.element - 1] = true;
+        }
+        for (int section = 0; section < std::ssize(shapes); ++section)
+            if (!continues[section]) FollowChain(section);
+        for (int section = 0; section < std::ssize(shapes); ++section) FollowChain(section);  // closed rings
+    }
+
+    /// By mode.
+    const std::vector<double>& GetStartPhases(int section) const { return startPhases_[section]; }
+
+private:
+    bool IsGrating(const CLPortRef& port) const {
+        return port.endKind == CLPortRef::kSectionEnd && !shapes_[port.element - 1].cells.empty();
+    }
+
+    /// Light takes a section's whole phase beta L as it leaves, so that what the next section reflects comes back with
+    /// the phases of both. Taking them off the next one's grating cancels that.
+    void FollowChain(int section) {
+        for (int previous = kNoSection; section != kNoSection; previous = std::exchange(section, next_[section])) {
+            std::vector<double>& phases = startPhases_[section];
+            if (shapes_[section].cells.empty() || !phases.empty()) return;
+            phases.assign(device_.sections[section]->numModes, shapes_[section].ownPhase);
+            for (int m = 0; previous != kNoSection && m < std::ssize(phases); ++m) {
+                const double reached = startPhases_[previous][m] + shapes_[previous].phaseAdvance;
+                phases[m] += std::fmod(reached - SectionPhase(device_.stateDscrs[previous], m, k0_) -
+                                           SectionPhase(device_.stateDscrs[section], m, k0_),
+                                       kTwoPi);
+            }
+        }
+    }
+
+    const CLDevice& device_;
+    const std::vector<Shape>& shapes_;
+    double k0_;
+    std::vector<int> next_;  // the grating section at the right-hand end
+    std::vector<std::vector<double>> startPhases_;
+};
+
+bool MakeCells(const CLSection& section, const Shape& shape, const std::vector<double>& startPhases, double k0,
+               SectionGrating& grating) {
+    grating.reserve(shape.cells.size() * startPhases.size());
+    for (const CellShape& cell : shape.cells) {
+        const double dz = cell.group->dz;
+        for (std::size_t m = 0; m < startPhases.size(); ++m) {
+            const double index = cell.group->crossSection->modes[m].effIndex;
+            const double detuning = cell.group->crossSection->couplings.empty() ? 0 : (cell.braggBeta - k0 * index) * dz;
+            if (!(std::abs(detuning) <= kPi / 2))
+                return TD_REFUSE(
+                    "Bragg wavelength (%.4gum) went outside of free spectral range in section %s\n"
+                    "Please move centre wavelength, decrease zstep or change grating period",
+                    cell.braggBeta == 0 ? 0 : kTwoPi * index / cell.braggBeta, section.name.Chars());
+
+            const Complex teeth = cell.apodisation * dz * std::polar(1.0, startPhases[m] + cell.phase);
+            grating.push_back({Coupling(cell.kappaMinus * teeth, -cell.kappaPlus * std::conj(teeth)), teeth, detuning});
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+bool BindGratingLayers(CLDevice& device) {
+    for (SectionStateDscr& dscr : device.stateDscrs)
+        for (ZEltDscr& group : dscr.zEltDscrs)
+            std::erase_if(group.crossSection->couplings, [](const CouplingParms& set) { return !set.userDefined; });
+    AssignDeviceGratings(device);
+    if (error) return false;
+
+    for (int number = 1; SectionStateDscr & dscr : device.stateDscrs) {
+        for (ZEltDscr& group : dscr.zEltDscrs)
+            if (!BindGainGratings(group, device, number)) return false;
+        ++number;
+    }
+    return true;
+}
+
+bool CalcZEltGratingCoupling(CLDevice& device, double k0, std::vector<SectionGrating>& gratings) {
+    std::vector<Shape> shapes(device.sections.size());
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        if (!HasGrating(device.stateDscrs[i])) continue;
+        if (!SampleGrating(static_cast<CLWGSection&>(*device.sections[i]), device.stateDscrs[i], shapes[i])) return false;
+    }
+
+    const GratingTrack track(device, shapes, k0);
+    gratings.assign(shapes.size(), {});
+    for (int i = 0; i < std::ssize(shapes); ++i)
+        if (!MakeCells(*device.sections[i], shapes[i], track.GetStartPhases(i), k0, gratings[i])) return false;
+    return true;
+}

@@ -1,0 +1,152 @@
+// The time step, and the z-cells that follow from it.
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+#include "common/numbers/constants.h"
+#include "editor/options/circuitsettings.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/calculator/tdsettings.h"
+#include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/device/refuse.h"
+#include "wx/tdtw/filters/clfirsection.h"
+#include "wx/tdtw/models/cltapersection.h"
+#include "wx/tdtw/preparation/stages.h"
+
+namespace {
+
+/// What one section may have of z-cells, and of core cells. It keeps every index within an int.
+constexpr double kMostCells = 1e9;
+
+/// Computes the modes' parameters once for all sections that share waveguide, modes and temperature.
+class ModeParamsCache {
+public:
+    explicit ModeParamsCache(double lambda) : lambda_(lambda) {}
+
+    bool Fill(const CLWGSection& section, XSection& crossSection) {
+        if (section.hasWG) {
+            auto& known = known_[{crossSection.wg, crossSection.Tsub, section.selection.te, section.selection.tm}];
+            if (known.empty()) known = CalcSectionModeParams(section, crossSection, lambda_);
+            crossSection.modes = known;
+        } else {
+            crossSection.modes = CalcSectionModeParams(section, crossSection, lambda_);
+        }
+        if (error) return TD_REFUSE("in section \"%s\"\n", section.name.Chars());
+        if (crossSection.modes.empty()) return TD_REFUSE("No active modes found in section %s\n", section.name.Chars());
+        return std::ranges::all_of(crossSection.modes, [](const ModeParams& mode) { return mode.groupIndex > 0; }) ||
+               TD_REFUSE("Group index was <= 0 in section \"%s\".\n", section.name.Chars());
+    }
+
+private:
+    double lambda_;
+    std::map<std::tuple<const WGuide*, double, std::vector<int>, std::vector<int>>, std::vector<ModeParams>> known_;
+};
+
+bool ChooseTimeStep(CLDevice& device, const TDist& settings, TDRunData& run, ModeParamsCache& modes) {
+    CLSection* reference = device.getSec(settings.refSectionIndex);
+    auto* section = dynamic_cast<CLWGSection*>(reference);
+    if (!section) return TD_REFUSE("zStep refSection choice is not a WGSection\n");
+    auto* taper = dynamic_cast<CLTaperSection*>(section);
+    XSection& crossSection = taper ? taper->lhs : section->wgRef;
+    return modes.Fill(*section, crossSection) &&
+           run.SetTimeAxis(settings, settings.zstep * MeanGroupIndex(crossSection.modes) / physics::kLightSpeedUmPerNs);
+}
+
+bool RefuseSize(const CLSection& section, double cells) {
+    return TD_REFUSE("Not enough memory - section \"%s\" would need %.3g cells.\nTry increasing zStep.\n",
+                     section.name.Chars(), cells);
+}
+
+bool CutTaper(CLTaperSection& taper, const TDRunData& run, ModeParamsCache& modes, SectionStateDscr& dscr) {
+    std::vector<int> steps;
+    if (!taper.MakeSubSections(run.lambda0, run.dt, steps))
+        return TD_REFUSE("Error: Could not create sub-sections for taper \"%s\"\n", taper.name.Chars());
+
+    dscr.stepsPerArm = {0};
+    dscr.zEltDscrs.resize(steps.size());
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        if (!modes.Fill(taper, taper.subSections[i])) return false;
+        ZEltDscr& group = dscr.zEltDscrs[i];
+        group.numSteps = steps[i];
+        group.dz = taper.subLengths[i] / steps[i];
+        group.crossSection = &taper.subSections[i];
+        dscr.stepsPerArm.front() += steps[i];
+    }
+    return true;
+}
+
+/// Each arm gets the whole number of cells that comes nearest to its delay.
+bool CutSection(CLWGSection& section, double dt, SectionStateDscr& dscr) {
+    const double travel = physics::kLightSpeedUmPerNs * dt / MeanGroupIndex(section.wgRef.modes);
+    const auto* mzi = dynamic_cast<const CLMZISection*>(&section);
+    for (int arm = 1; arm <= section.GetNumArms(); ++arm) {
+        const double exact = (mzi ? mzi->GetArmLength(arm) : section.GetLength()) / travel;
+        if (!(exact < kMostCells)) return RefuseSize(section, exact);
+        const int steps = std::max(1, static_cast<int>(exact + 0.5));
+        if (std::abs(exact / steps - 1) > CircuitSettings.vGroupTol) {
+            if (arm == 2)
+                return TD_REFUSE(
+                    "Group velocity in waveguide %d of MZI section \"%s\" went out of tolerance\n"
+                    " Try decreasing zStep or increase tolerance\n",
+                    arm, section.name.Chars());
+            return TD_REFUSE(
+                "Group velocity in section \"%s\" went out of tolerance.\n Try decreasing zStep or increase "
+                "tolerance.\n",
+                section.name.Chars());
+        }
+        dscr.stepsPerArm.push_back(steps);
+    }
+    ZEltDscr& group = dscr.zEltDscrs.emplace_back();
+    group.numSteps = dscr.GetNumSteps();
+    group.dz = section.GetLength() / group.numSteps;
+    group.crossSection = &section.wgRef;
+    return true;
+}
+
+bool CutIntoCoreCells(const CLWGSection& section, bool tryToMerge, SectionStateDscr& dscr) {
+    double coreCells = 0;
+    for (ZEltDscr& group : dscr.zEltDscrs) {
+        if (section.hasWG && !FindActiveLayers(group, section, tryToMerge)) return false;
+        coreCells += static_cast<double>(group.numSteps) * std::max<std::size_t>(1, group.cells.size());
+    }
+    if (coreCells > kMostCells) return RefuseSize(section, coreCells);
+    dscr.numCoreCells = static_cast<int>(coreCells);
+    return true;
+}
+
+}  // namespace
+
+bool SetupSectionCells(CLDevice& device, const TDist& settings, TDRunData& run) {
+    ModeParamsCache modes(settings.lambdacentre);
+    device.stateDscrs.assign(device.sections.size(), {});
+    if (!ChooseTimeStep(device, settings, run, modes)) return false;
+
+    for (std::size_t i = 0; i < device.sections.size(); ++i) {
+        auto* section = dynamic_cast<CLWGSection*>(device.sections[i].get());
+        if (!section) continue;
+        SectionStateDscr& dscr = device.stateDscrs[i];
+        dscr.kind = section->kind;
+
+        if (auto* taper = dynamic_cast<CLTaperSection*>(section)) {
+            if (!CutTaper(*taper, run, modes, dscr)) return false;
+        } else {
+            if (!modes.Fill(*section, section->wgRef)) return false;
+            if (!section->IsDispersive() && !CutSection(*section, run.dt, dscr)) return false;
+        }
+        if (dscr.IsActive() && !CutIntoCoreCells(*section, settings.attemptMergeActLayers == 1, dscr)) return false;
+    }
+    return true;
+}
+
+bool PrepareFilterSections(CLDevice& device, double dt, double lambda) {
+    for (const auto& section : device.sections) {
+        if (auto* fir = dynamic_cast<CLFIRSection*>(section.get()))
+            fir->BuildFilters(dt, lambda);
+        else if (auto* guide = dynamic_cast<CLWGSection*>(section.get()); guide && guide->IsDispersive())
+            guide->BuildDispersionFilters(dt, lambda);
+        if (error) return TD_REFUSE("\nin section \"%s\"\n", section->name.Chars());
+    }
+    return true;
+}

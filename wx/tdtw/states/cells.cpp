@@ -1,0 +1,23 @@
+#include "wx/tdtw/states/cells.h"
+
+#include <algorithm>
+
+#include "wx/tdtw/states/junctionlaw.h"
+
+const ZEltDscr& SectionStateDscr::GetGroupOf(int step) const {
+    for (const ZEltDscr& group : zEltDscrs) {
+        step -= group.numSteps;
+        if (step < 0) return group;
+    }
+    return zEltDscrs.back();
+}
+
+double CalcJunctionVoltage(double N, double T, const CoreCellDscr& cell) {
+    return std::max(0.0, JunctionLaw(cell, T).Voltage(N));
+}
+
+JunctionPoint CalcJunctionVoltageAndResistance(double N, double T, const CoreCellDscr& cell) {
+    const JunctionLaw law(cell, T);
+    const double currentPerDensity = physics::kElementaryCharge * cell.volume * cell.material->Rts(N) * 1e12;
+    return {law.Voltage(N), law.Slope(N) / currentPerDensity};
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cmath>
+
+#include "common/numbers/constants.h"
+#include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/states/cells.h"
+
+/// The voltage across the junction of a core cell: the distance of its quasi-Fermi levels, by the series of Joyce and
+/// Dixon. Densities are in 1/um^3, temperatures in degrees Celsius.
+class JunctionLaw {
+public:
+    JunctionLaw(const CoreCellDscr& cell, double T)
+        : cell_(&cell), perStates_(1 / std::sqrt(cell.material->Nc * cell.material->Nv)) {
+        SetTemperature(T);
+    }
+
+    void SetTemperature(double T) {
+        T_ = T;
+        const double kelvin = T + physics::kZeroCelsius;
+        const double growth = kelvin / 300 * std::sqrt(kelvin / 300);  // of the densities of states
+        const double a = 1 / (growth * cell_->material->Nv), b = 1 / (growth * cell_->material->Nc);
+        kT_ = physics::kBoltzmannEvPerK * kelvin;
+        linear_ = kJoyceDixon1 * (a + b);
+        quadratic_ = kJoyceDixon2 * (a * a + b * b);
+    }
+    double GetTemperature() const { return T_; }
+
+    /// In V. The 1 keeps the logarithm finite in an empty cell.
+    double Voltage(double N) const {
+        return cell_->material->Eg(cell_->mx, cell_->my, N, T_) +
+               kT_ * (2 * std::log((N + 1) * perStates_) + N * (linear_ + N * quadratic_));
+    }
+    /// dV/dN, without the change of the band gap.
+    double Slope(double N) const { return kT_ * (2 / (N + 1) + linear_ + 2 * N * quadratic_); }
+
+private:
+    static constexpr double kJoyceDixon1 = 0.35355339059327373;  // 1 / sqrt(8)
+    static constexpr double kJoyceDixon2 = -4.95009e-3;
+
+    const CoreCellDscr* cell_;
+    double perStates_;  // with the densities of states at 300 K, whatever the temperature
+    double T_, kT_, linear_, quadratic_;
+};

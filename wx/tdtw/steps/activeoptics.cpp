@@ -1,0 +1,157 @@
+#include "wx/tdtw/steps/activeoptics.h"
+
+#include "wx/tdtw/device/clwgsection.h"
+
+namespace {
+
+constexpr int kLeastTEFraction = 50;  // per cent, of a mode that has the gain for TE
+
+bool IsDefined(const CarrierLaw& law) {
+    return law.function.IsDefined() || std::ranges::any_of(law.c, [](double term) { return term != 0; });
+}
+
+ActiveMode MakeMode(const ActiveGroup& group, int m, const StepConstants& constants) {
+    const ZEltDscr& dscr = group.dscr;
+    const ModeParams& params = dscr.crossSection->modes[m];
+    const bool usesTEGain = dscr.teFraction[m] >= kLeastTEFraction;
+    const double wattsPerPhoton = constants.photonEnergy / constants.seconds;
+    ActiveMode mode{.index = m,
+                    .usesTEGain = usesTEGain,
+                    .changesGainModel = m == 0 || usesTEGain != group.modes.back().usesTEGain,
+                    .loss = params.alpha * dscr.dz,
+                    .lossFactor = std::exp(-params.alpha * dscr.dz / 2),
+                    .phasePerKelvin = params.groupIndexPerK * constants.k0 * dscr.dz,
+                    .noisePerCarrier = dscr.sponCoupling[m] / 2 * wattsPerPhoton / constants.acceleration,
+                    .cells = {}};
+
+    const double photonsPerUmAndWatt = 1e-12 / (group.groupVelocity * constants.photonEnergy);
+    for (const CoreCellDscr& cell : dscr.cells) {
+        const double overlap = cell.overlap[m];
+        const double share = overlap > 0 ? overlap / dscr.confinement[m] : 0;
+        mode.cells.push_back({.overlap = overlap,
+                              .compression = cell.material->gainEps * overlap / cell.area * photonsPerUmAndWatt,
+                              .memory = cell.material->tEps > 0 ? std::exp(-constants.dt / cell.material->tEps) : 0,
+                              .depletion = share * constants.acceleration / cell.volume});
+    }
+    return mode;
+}
+
+ActiveGroup MakeGroup(const ZEltDscr& dscr, const StepConstants& constants) {
+    const auto anyMaterial = [&](auto test) { return std::ranges::any_of(dscr.cells, test, &CoreCellDscr::material); };
+    ActiveGroup group{
+        .dscr = dscr,
+        .groupVelocity = physics::kLightSpeedUmPerPs / MeanGroupIndex(dscr.crossSection->modes),
+        .Tsub = dscr.crossSection->Tsub,
+        .hasIndexShift = anyMaterial([](const Mater* material) { return !material->nShiftCoef.empty(); }),
+        .hasNoiseSpectrum = anyMaterial([](const Mater* material) { return IsDefined(material->noiseWidth); }),
+        .hasGainGrating = std::ranges::any_of(dscr.layers, [](auto& layer) { return layer.grating.has_value(); }),
+        .modes = {}};
+    for (int m = 0; m < std::ssize(dscr.crossSection->modes); ++m) group.modes.push_back(MakeMode(group, m, constants));
+    return group;
+}
+
+}  // namespace
+
+ActiveOptics::ActiveOptics(const OpticsSetting& setting, SectionGrating grating)
+    : section(setting.section),
+      constants(setting.constants),
+      state(*setting.state.GetWG()),
+      exits_(setting),
+      grating_(std::move(grating)),
+      phasePerWavelength_(-constants.k0 * physics::kLightSpeedUmPerNs * constants.dt / constants.lambda0),
+      photonsPerWatt_(constants.seconds / constants.photonEnergy) {
+    for (const ZEltDscr& dscr : setting.dscr.zEltDscrs) {
+        groups.push_back(MakeGroup(dscr, constants));
+        centreGain.resize(std::max(centreGain.size(), dscr.cells.size()));
+        layerCouplings_.resize(std::max(layerCouplings_.size(), dscr.layers.size()));
+    }
+    saturation.resize(centreGain.size());
+}
+
+Coupling ActiveOptics::CoupleWithGainGratings(const ActiveSite& site, const ActiveMode& mode, const GratingCell& cell) {
+    Complex sum;
+    for (auto coupling = layerCouplings_.begin(); const ALDscr& layer : site.group.dscr.layers) {
+        *coupling = 0;
+        if (layer.grating) {
+            double modalGain = 0;
+            for (int c = layer.firstCell; c < layer.firstCell + layer.numCells; ++c)
+                modalGain += mode.cells[c].overlap * site.gain[c];
+            *coupling = layer.grating->kappa * (modalGain / 2 / layer.grating->volumeFraction) * cell.teeth;
+        }
+        sum += *coupling++;
+    }
+    return {cell.coupling.toForward + sum, cell.coupling.toBackward + std::conj(sum)};
+}
+
+/// A standing wave whose crests lie on the teeth of a gain grating takes more from that layer. Gives all such photons.
+double ActiveOptics::TakeCarriersForGratings(const ActiveSite& site, const ActiveMode& mode, const WavePair& in,
+                                             const WavePair& out) {
+    const Complex standingWave = in.forward * std::conj(out.backward) + out.forward * std::conj(in.backward);
+    double total = 0;
+    for (auto coupling = layerCouplings_.begin(); const ALDscr& layer : site.group.dscr.layers) {
+        const double photons = 2 * (std::conj(*coupling++) * standingWave).real() * photonsPerWatt_;
+        const double confinement = layer.confinement[mode.index];
+        if (photons == 0 || confinement == 0) continue;
+        total += photons;
+        const double forLayer = photons * site.group.dscr.confinement[mode.index] / confinement;
+        for (int c = layer.firstCell; c < layer.firstCell + layer.numCells; ++c)
+            site.newDensity[c] -= forLayer * mode.cells[c].depletion;
+    }
+    return total;
+}
+
+bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
+    double sharpness = 0, weightedPeak = 0;
+    for (int c = 0; c < site.numCells; ++c) {
+        const Mater& material = *site.group.dscr.cells[c].material;
+        const double width = material.EvalNoiseWidth(site.density[c], site.temperature);
+        if (width == 0) continue;
+        const double weight = 1 / (width * width * site.numCells);
+        sharpness += weight;
+        weightedPeak += weight * material.EvalNoisePeak(site.density[c], site.temperature);
+    }
+    if (error) return FailAt(site);
+    if (sharpness == 0) {
+        noise_ = {};
+        return true;
+    }
+    const double peak = weightedPeak / sharpness;
+    if (peak == noise_.peak && sharpness == noise_.sharpness) return true;
+
+    const double phase = PhasePerStep(peak);
+    if (!(std::abs(phase) <= physics::kPi)) {
+        error.set(
+            "Noise peak (%.4gum) was outside free spectral range in sec %s\nNe was %.4g/um3\n"
+            "Please decrease zstep or adjust noise model",
+            peak, section.name.Chars(), MeanDensity(site, site.group.modes.front()));
+        return false;
+    }
+    // The squares of the two weights add up to 1, so that the filter keeps the power.
+    constexpr double kAsGoodAsWhite = 40;
+    const double width = physics::kTwoPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
+    const double ratio = std::expm1(std::min(width, kAsGoodAsWhite));
+    const double memory = 1 / std::sqrt(1 + ratio * ratio);
+    noise_ = {peak, sharpness, std::polar(memory, phase), ratio * memory};
+    return true;
+}
+
+double ActiveOptics::MeanDensity(const ActiveSite& site, const ActiveMode& mode) {
+    double sum = 0;
+    for (int c = 0; c < site.numCells; ++c) sum += mode.cells[c].overlap * site.density[c];
+    const double confinement = site.group.dscr.confinement[mode.index];
+    return confinement > 0 ? sum / confinement : 0;
+}
+
+bool ActiveOptics::FailAt(const ActiveSite& site) const {
+    error.set("\nizelt:%d in section \"%s\"\n", site.z + 1, section.name.Chars());
+    return false;
+}
+
+bool ActiveOptics::FailAt(const ActiveSite& site, int cell) const {
+    for (int number = 1; const ALDscr& layer : site.group.dscr.layers) {
+        if (cell >= layer.firstCell && cell < layer.firstCell + layer.numCells)
+            error.set("\nicell:%d ilayer:%d ", cell - layer.firstCell + 1, number);
+        ++number;
+    }
+    return FailAt(site);
+}

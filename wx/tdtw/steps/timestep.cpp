@@ -1,0 +1,63 @@
+#include "wx/tdtw/steps/timestep.h"
+
+#include <algorithm>
+
+#include "common/errors/kterror.h"
+#include "common/numbers/constants.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/calculator/tdsettings.h"
+#include "wx/tdtw/device/cldevice.h"
+
+namespace {
+
+StepConstants MakeConstants(const TDist& settings, TDRunData& run) {
+    return {.dt = run.dt,
+            .seconds = run.dt * 1e-9,
+            .lambda0 = run.lambda0,
+            .k0 = run.k0,
+            .photonEnergy = physics::kElementaryCharge * physics::kPhotonEvUm / run.lambda0,
+            .acceleration = settings.GetCarrierAccelFactor(),
+            .opticalNoise = settings.enoptonoise != 0,
+            .injectionNoise = settings.enelecnoise != 0,
+            .recombinationNoise = settings.ennenoise != 0,
+            .random = &run.random};
+}
+
+}  // namespace
+
+TimeStep::TimeStep(CLDevice& device, const TDist& settings, TDRunData& run, std::vector<SectionGrating> gratings)
+    : constants_(MakeConstants(settings, run)),
+      electrical_(device, settings, run),
+      thermal_(device, constants_),
+      carriers_(device, constants_),
+      joints_(device, settings, run) {
+    for (std::size_t i = 0; i < device.sections.size() && !error; ++i) {
+        SectionState& state = device.curState.sections[i];
+        if (device.stateDscrs[i].IsActive()) active_.push_back(&state);
+        optics_.push_back(
+            MakeSectionOptics({*device.sections[i], device.stateDscrs[i], state, constants_}, std::move(gratings[i])));
+    }
+}
+
+void TimeStep::Advance() {
+    for (SectionState* section : active_) section->GetWG()->Rotate();
+    electrical_.Advance();
+    thermal_.Advance();
+    carriers_.Advance();
+    OpticalStep();
+    PropagateJoints();
+}
+
+void TimeStep::OpticalStep() {
+    for (const auto& section : optics_) {
+        if (error) return;
+        section->Advance();
+    }
+}
+
+void TimeStep::PropagateJoints() {
+    if (error) return;
+    joints_.Advance();
+    // The heat balance and the gain filters look back at an active section's ends as well.
+    for (SectionState* section : active_) AdmitLight(section->ports, section->GetWG()->arms.front());
+}

@@ -1,0 +1,145 @@
+#include "wx/tdtw/steps/twelectrodeengine.h"
+
+#include <algorithm>
+
+namespace {
+
+/// In ohm. A source with less holds its node at its voltage.
+constexpr double kIdealSource = 1e-50;
+
+}  // namespace
+
+TWElectrodeEngine::TWElectrodeEngine(const TWElectrode& electrode, DriveMode drive, double step)
+    : electrode_(electrode),
+      drive_(drive),
+      driveRow_(std::max(0, electrode.driveCell - 1)),
+      rows_(electrode.cells.size() + 1),
+      currents_(rows_.size()) {
+    for (int i = 0; i < electrode.GetNumCells(); ++i) {
+        const TWElectrode::Cell& cell = electrode.cells[i];
+        Row& row = rows_[i];
+        row.voltsPerAmpere = step / (2 * cell.capacitance);
+        row.load = row.shunt = 1 / cell.shuntResistance;
+        if (i == 0 && !IsFedThroughFirstCell()) continue;  // an open end
+
+        const double p = step / (2 * cell.inductance);
+        const double h = p * (cell.resistance + (i == 0 ? electrode.driveResistance : 0));
+        row.keep = (1 - h) / (1 + h);
+        row.push = p / (1 + h);
+    }
+    if (drive == DriveMode::voltage && !IsFedThroughFirstCell())
+        driveConductance_ = 1 / std::max(electrode.driveResistance, kIdealSource);
+    rows_[driveRow_].load += driveConductance_;
+    rows_[electrode.termCell].load += 1 / electrode.termResistance;
+    for (const TWElectrode::Wire& wire : electrode.wires) rows_[wire.cell].load += 1 / wire.resistance;
+    Factorise();
+}
+
+/// The matrix is constant and its diagonal dominates, so that one elimination without pivoting serves all steps.
+void TWElectrodeEngine::Factorise() {
+    for (int i = 0; i < electrode_.GetNumCells(); ++i) {
+        Row& row = rows_[i];
+        const double u = row.voltsPerAmpere, toRight = u * rows_[i + 1].push;
+        row.lower = -u * row.push;
+        const double diagonal = 1 + u * row.load - row.lower + toRight;
+        row.inversePivot = 1 / (diagonal - (i > 0 ? row.lower * rows_[i - 1].upper : 0));
+        row.upper = -toRight * row.inversePivot;
+    }
+}
+
+void TWElectrodeEngine::SolveTridiagonal(double* voltages) const {
+    const int n = electrode_.GetNumCells();
+    double neighbour = 0;
+    for (int i = 0; i < n; ++i) neighbour = voltages[i] = (voltages[i] - rows_[i].lower * neighbour) * rows_[i].inversePivot;
+    for (int i = n - 2; i >= 0; --i) neighbour = voltages[i] -= rows_[i].upper * neighbour;
+}
+
+double TWElectrodeEngine::DriveSource(const TWElectrodeState& state) const {
+    return drive_ == DriveMode::current ? state.driveCurrent : driveConductance_ * state.driveVoltage;
+}
+
+void TWElectrodeEngine::TimeStep(const TWElectrodeState& before, TWElectrodeState& now) {
+    const int n = electrode_.GetNumCells();
+    const double* oldV = &before.nodeVoltage[1];  // by row
+    double* V = &now.nodeVoltage[1];
+    const double* oldI = before.branchCurrent.data();
+
+    const bool fedAtEnd = IsFedThroughFirstCell();
+    currents_[0] = rows_[0].keep * oldI[0] + rows_[0].push * (before.driveVoltage + now.driveVoltage - oldV[0]);
+    for (int i = 1; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i] + rows_[i].push * (oldV[i - 1] - oldV[i]);
+
+    // C dV/dt = the currents into the node, old and new; all that is known of them goes to the right-hand side.
+    for (int i = 0; i < n; ++i) {
+        const Row& row = rows_[i];
+        const double fromLeft = i > 0 || fedAtEnd ? oldI[i] + currents_[i] : 0;
+        const double toRight = oldI[i + 1] + currents_[i + 1];
+        const double fromJunction = row.shunt * (before.junctionVoltage[i] + now.junctionVoltage[i]);
+        V[i] = oldV[i] + row.voltsPerAmpere * (fromLeft - toRight + fromJunction - row.load * oldV[i]);
+    }
+    const bool isHeld = driveConductance_ >= 1 / kIdealSource;
+    V[driveRow_] += rows_[driveRow_].voltsPerAmpere * (DriveSource(before) + DriveSource(now));
+    if (isHeld) V[driveRow_] = rows_[driveRow_].voltsPerAmpere * DriveSource(now);
+    for (std::size_t w = 0; w < electrode_.wires.size(); ++w) {
+        const auto [cell, resistance] = electrode_.wires[w];
+        V[cell] += rows_[cell].voltsPerAmpere * (before.wireFarVoltage[w] + now.wireFarVoltage[w]) / resistance;
+    }
+    SolveTridiagonal(V);
+
+    now.branchCurrent[0] = currents_[0] - rows_[0].push * V[0];
+    for (int i = 1; i < n; ++i) now.branchCurrent[i] = currents_[i] + rows_[i].push * (V[i - 1] - V[i]);
+    ReadOff(now);
+}
+
+/// Seen from a node, all to its right is one conductance beside one current source. That also holds where a cell has no
+/// series resistance.
+void TWElectrodeEngine::SolveSteadyState(TWElectrodeState& state) const {
+    const int n = electrode_.GetNumCells();
+    const auto& cells = electrode_.cells;
+    std::vector<double> conductance(n), source(n);
+    for (int i = 0; i < n; ++i) {
+        conductance[i] = rows_[i].shunt;
+        source[i] = rows_[i].shunt * state.junctionVoltage[i];
+    }
+    conductance[electrode_.termCell] += 1 / electrode_.termResistance;
+    conductance[driveRow_] += driveConductance_;
+    source[driveRow_] += DriveSource(state);
+    for (int i = n - 1; i > 0; --i) {
+        const double through = 1 / (1 + cells[i].resistance * conductance[i]);
+        conductance[i - 1] += conductance[i] * through;
+        source[i - 1] += source[i] * through;
+    }
+
+    double* V = &state.nodeVoltage[1];
+    const auto feed = [&](int i, double voltage, double resistance) {
+        V[i] = (voltage + resistance * source[i]) / (1 + resistance * conductance[i]);
+        state.branchCurrent[i] = conductance[i] * V[i] - source[i];
+    };
+    if (IsFedThroughFirstCell()) {
+        feed(0, state.driveVoltage, electrode_.driveResistance + cells[0].resistance);
+    } else {
+        V[0] = source[0] / conductance[0];
+        state.branchCurrent[0] = 0;
+    }
+    for (int i = 1; i < n; ++i) feed(i, V[i - 1], cells[i].resistance);
+    ReadOff(state);
+}
+
+void TWElectrodeEngine::ReadOff(TWElectrodeState& state) const {
+    state.nodeVoltage[0] = state.nodeVoltage[1];
+    for (int i = 0; i < electrode_.GetNumCells(); ++i)
+        state.shuntCurrent[i] = (state.GetCellVoltage(i) - state.junctionVoltage[i]) * rows_[i].shunt;
+    for (std::size_t w = 0; w < electrode_.wires.size(); ++w)
+        state.wireVoltage[w] = state.GetCellVoltage(electrode_.wires[w].cell);
+
+    const double atDrive = state.GetCellVoltage(driveRow_);
+    if (drive_ == DriveMode::voltage) {
+        const bool isHeld = driveConductance_ >= 1 / kIdealSource;
+        state.driveCurrent = IsFedThroughFirstCell() ? state.branchCurrent[0]
+                             : isHeld                ? 0
+                                                     : (state.driveVoltage - atDrive) * driveConductance_;
+        return;
+    }
+    if (drive_ == DriveMode::none) state.driveCurrent = 0;
+    if (electrode_.driveCell == 0) state.branchCurrent[0] = state.driveCurrent;
+    state.driveVoltage = atDrive + electrode_.driveResistance * state.driveCurrent;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "wx/tdtw/states/twelectrode.h"
+
+enum class DriveMode { voltage, current, none };
+
+/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages, the voltages
+/// at the far ends of the wires and the drive's voltage or current; the engine fills in the rest.
+class TWElectrodeEngine {
+public:
+    /// The step is in seconds. The electrode must outlive the engine, and not change.
+    TWElectrodeEngine(const TWElectrode& electrode, DriveMode drive, double step);
+
+    /// What the line settles to without its wires.
+    void SolveSteadyState(TWElectrodeState& state) const;
+    void TimeStep(const TWElectrodeState& before, TWElectrodeState& now);
+
+private:
+    /// A cell's equations, and its row of their tridiagonal system after elimination.
+    struct Row {
+        double keep = 0, push = 0;  ///< I = keep * I(old) + push * (the voltage along the cell, old + new)
+        double voltsPerAmpere = 0;  ///< step / 2C
+        double shunt = 0;           ///< conductance to the junction
+        double load = 0;            ///< all conductances of the node together
+        double lower = 0, upper = 0, inversePivot = 0;
+    };
+
+    bool IsFedThroughFirstCell() const { return drive_ == DriveMode::voltage && electrode_.driveCell == 0; }
+    /// What the drive would send into its node, were that at 0 V.
+    double DriveSource(const TWElectrodeState& state) const;
+    void Factorise();
+    void SolveTridiagonal(double* voltages) const;
+    void ReadOff(TWElectrodeState& state) const;
+
+    const TWElectrode& electrode_;
+    DriveMode drive_;
+    int driveRow_;                  ///< of the node on which the drive acts
+    double driveConductance_ = 0;   ///< of a voltage source that hangs on that node
+    std::vector<Row> rows_;         ///< and a last one of zeros
+    std::vector<double> currents_;  ///< the part of each new branch current that the old state decides
+};
