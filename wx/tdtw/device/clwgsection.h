@@ -16,6 +16,7 @@
 class DispModel;
 class WGuide;
 class ktNamedVariable;
+class ktProjectNode;
 
 /// One cross-section of a section, with the models that belong to it.
 struct XSection {
@@ -70,6 +71,7 @@ public:
     double sponBetaNA = 0.0001;       ///< the share of spontaneous emission that goes into a mode
     bool sponBetaAuto = false;        ///< compute that share instead
     ktNamedVariable* zVar = nullptr;  ///< the "Z" of the circuit's section; not owned
+    ktProjectNode* lookupNode = nullptr;  ///< where the search for grating profiles begins; null for the device's node
     DispModel* dispModel = nullptr;   ///< of a dispersive section; not owned
     FirFilterBank dispFIR;
     XSection wgRef;
