@@ -67,12 +67,12 @@ public:
     double effIndexTM = 1, effGroupIndexTM = 1, effLossTM = 0;
 
     double length = 1;
-    double gratPhaseShift = 0;        ///< degrees
-    double sponBetaNA = 0.0001;       ///< the share of spontaneous emission that goes into a mode
-    bool sponBetaAuto = false;        ///< compute that share instead
-    ktNamedVariable* zVar = nullptr;  ///< the "Z" of the circuit's section; not owned
+    double gratPhaseShift = 0;            ///< degrees
+    double sponBetaNA = 0.0001;           ///< the share of spontaneous emission that goes into a mode
+    bool sponBetaAuto = false;            ///< compute that share instead
+    ktNamedVariable* zVar = nullptr;      ///< the "Z" of the circuit's section; not owned
     ktProjectNode* lookupNode = nullptr;  ///< where the search for grating profiles begins; null for the device's node
-    DispModel* dispModel = nullptr;   ///< of a dispersive section; not owned
+    DispModel* dispModel = nullptr;       ///< of a dispersive section; not owned
     FirFilterBank dispFIR;
     XSection wgRef;
 

@@ -26,7 +26,8 @@ bool CalcGuideGratings(RWGuide& guide, const std::vector<GratingReference>& refe
         if (!profile) return TD_REFUSE("Did not find grating profile \"%s\"", text.Chars());
 
         std::vector<CouplingLayer> layers;
-        if (!CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *profile, reference, layers, nameSpace)) return false;
+        if (!CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *profile, reference, layers, nameSpace))
+            return false;
         all.insert(all.end(), layers.begin(), layers.end());
     }
     return true;
@@ -36,7 +37,8 @@ bool CalcGuideGratings(RWGuide& guide, const std::vector<GratingReference>& refe
 int FindActiveLayer(const ZEltDscr& group, const CouplingLayer& grating) {
     for (int number = 1; const ALDscr& layer : group.foundLayers) {
         const double tolerance = 1e-4 * layer.thickness;
-        if (std::abs(layer.y - grating.bottom) < tolerance && std::abs(layer.y + layer.thickness - grating.top) < tolerance)
+        if (std::abs(layer.y - grating.bottom) < tolerance &&
+            std::abs(layer.y + layer.thickness - grating.top) < tolerance)
             return number;
         ++number;
     }
@@ -69,8 +71,9 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
 
     ktNameSpace* withZ = section.zVar ? section.zVar->GetNameSpace() : nullptr;
     const auto [entry, isNew] = known.try_emplace(crossSection.wg);
-    if (isNew && !CalcGuideGratings(static_cast<RWGuide&>(*crossSection.wg), references,
-                                    section.lookupNode ? section.lookupNode : section.device->node, withZ, entry->second))
+    if (isNew &&
+        !CalcGuideGratings(static_cast<RWGuide&>(*crossSection.wg), references,
+                           section.lookupNode ? section.lookupNode : section.device->node, withZ, entry->second))
         return false;
 
     crossSection.couplings.clear();

@@ -57,7 +57,8 @@ bool CLTaperSection::MakeSubSections(double lambda, double dt, std::vector<int>&
         if (guide) groupIndices.push_back(MeanGroupIndex(CalcModeParams(*guide, selection, lambda, lhs.Tsub)));
         if (error) return false;
     }
-    const std::vector<TaperPiece> pieces = DivideTaper(groupIndices, length, numSubSections, dt, CircuitSettings.vGroupTol);
+    const std::vector<TaperPiece> pieces =
+        DivideTaper(groupIndices, length, numSubSections, dt, CircuitSettings.vGroupTol);
     if (pieces.empty())
         return TD_REFUSE(
             "Group velocity in section \"%s\" went out of tolerance.\nTry decreasing zStep or increase tolerance.\n",

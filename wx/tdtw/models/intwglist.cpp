@@ -131,7 +131,7 @@ void IntWGList::PruneUnused() {
     const ErrorSetAside outcomeOfTheRun;
     for (const auto& entry : entries_) {
         entry->stale = true;
-        entry->copy->evlist->StoreState(false);
+        entry->copy->evlist->StoreState();
     }
     const auto isUnused = [this](const KTString& name) {
         return std::ranges::find(entries_, name, &IntWGEntry::name) == entries_.end();

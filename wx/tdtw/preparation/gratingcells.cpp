@@ -180,7 +180,8 @@ bool MakeCells(const CLSection& section, const Shape& shape, const std::vector<d
         const double dz = cell.group->dz;
         for (std::size_t m = 0; m < startPhases.size(); ++m) {
             const double index = cell.group->crossSection->modes[m].effIndex;
-            const double detuning = cell.group->crossSection->couplings.empty() ? 0 : (cell.braggBeta - k0 * index) * dz;
+            const double detuning =
+                cell.group->crossSection->couplings.empty() ? 0 : (cell.braggBeta - k0 * index) * dz;
             if (!(std::abs(detuning) <= kPi / 2))
                 return TD_REFUSE(
                     "Bragg wavelength (%.4gum) went outside of free spectral range in section %s\n"
@@ -215,7 +216,8 @@ bool CalcZEltGratingCoupling(CLDevice& device, double k0, std::vector<SectionGra
     std::vector<Shape> shapes(device.sections.size());
     for (std::size_t i = 0; i < shapes.size(); ++i) {
         if (!HasGrating(device.stateDscrs[i])) continue;
-        if (!SampleGrating(static_cast<CLWGSection&>(*device.sections[i]), device.stateDscrs[i], shapes[i])) return false;
+        if (!SampleGrating(static_cast<CLWGSection&>(*device.sections[i]), device.stateDscrs[i], shapes[i]))
+            return false;
     }
 
     const GratingTrack track(device, shapes, k0);

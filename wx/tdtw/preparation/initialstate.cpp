@@ -35,7 +35,8 @@ void AllocActiveParts(SectionStateDscr& dscr, WGSectionState& state) {
 
     const std::size_t lorentzians = dscr.zEltDscrs.front().numLorentzians;
     if (lorentzians > 1)
-        state.gainFilterFwd = state.gainFilterBwd = std::vector<Complex>(lorentzians * dscr.numCoreCells * state.nModes);
+        state.gainFilterFwd = state.gainFilterBwd =
+            std::vector<Complex>(lorentzians * dscr.numCoreCells * state.nModes);
 }
 
 WGSectionState MakeWGState(const CLSection& section, SectionStateDscr& dscr) {

@@ -58,7 +58,8 @@ const std::vector<ModeParams>* GetModesAt(const CLDevice& device, const CLPortRe
 bool CLDevice::SelectModes(double lambda) {
     std::vector<CLWGSection*> guided;
     for (const auto& each : sections)
-        if (auto* section = dynamic_cast<CLWGSection*>(each.get()); section && section->hasWG) guided.push_back(section);
+        if (auto* section = dynamic_cast<CLWGSection*>(each.get()); section && section->hasWG)
+            guided.push_back(section);
 
     std::set<const WGuide*> solved;
     for (const CLWGSection* section : guided) {

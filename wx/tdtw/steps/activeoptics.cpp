@@ -128,7 +128,8 @@ bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
     }
     // The squares of the two weights add up to 1, so that the filter keeps the power.
     constexpr double kAsGoodAsWhite = 40;
-    const double width = physics::kTwoPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
+    const double width =
+        physics::kTwoPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
     const double ratio = std::expm1(std::min(width, kAsGoodAsWhite));
     const double memory = 1 / std::sqrt(1 + ratio * ratio);
     noise_ = {peak, sharpness, std::polar(memory, phase), ratio * memory};

@@ -162,7 +162,8 @@ void ActiveOptics::Sweep(Gain& gain) {
                 double phase = CarrierAndThermalPhase(site, mode);
                 if (!grating_.empty()) {
                     const GratingCell& cell = grating_[left];
-                    const Coupling couple = group.hasGainGrating ? CoupleWithGainGratings(site, mode, cell) : cell.coupling;
+                    const Coupling couple =
+                        group.hasGainGrating ? CoupleWithGainGratings(site, mode, cell) : cell.coupling;
                     light.in = couple(light.in);
                     light.earlierIn = couple(light.earlierIn);
                     phase += cell.detuning;

@@ -82,7 +82,8 @@ public:
         // A core cell gets the mean of its old current and the new one, which damps the loop through the junction
         // voltage. The old half is there already.
         for (const Path& path : paths_) {
-            const double current = (electrode.GetCellVoltage(firstCell_ + path.z) - path.junctionVoltage) * path.conductance;
+            const double current =
+                (electrode.GetCellVoltage(firstCell_ + path.z) - path.junctionVoltage) * path.conductance;
             for (const Covered& cell : CellsOf(path)) state_.cells.current[cell.index] += current * cell.share / 2;
         }
     }
@@ -107,7 +108,9 @@ private:
         int z, index;
     };
 
-    std::span<Covered> CellsOf(const Path& path) { return {covered_.data() + path.firstCovered, std::size_t(path.numCovered)}; }
+    std::span<Covered> CellsOf(const Path& path) {
+        return {covered_.data() + path.firstCovered, std::size_t(path.numCovered)};
+    }
 
     void ConnectLayers(const ZEltDscr& group, int z, int firstCore, const Stripe& stripe, double& shunt) {
         const std::size_t firstPath = paths_.size();
@@ -120,7 +123,8 @@ private:
                 const double overlap = stripe.Overlap(left, left + layer.cellWidth);
                 if (!(overlap > 1e-12 * layer.cellWidth)) continue;
                 const int cell = layer.firstCell + i;
-                covered_.push_back({{group.cells[cell], state_.temperature[z]}, firstCore + cell, overlap, overlap / stripe.width});
+                covered_.push_back(
+                    {{group.cells[cell], state_.temperature[z]}, firstCore + cell, overlap, overlap / stripe.width});
                 ++path.numCovered;
                 width += overlap;
             }
@@ -254,7 +258,8 @@ private:
             source += voltage * itsConductance;
         };
         for (std::size_t i = 0; i < shunts_.size(); ++i) connect(state_.junctionVoltage[i], shunts_[i]);
-        for (std::size_t w = 0; w < wireEnds_.size(); ++w) connect(state_.wireFarVoltage[w], 1 / electrode_.wires[w].resistance);
+        for (std::size_t w = 0; w < wireEnds_.size(); ++w)
+            connect(state_.wireFarVoltage[w], 1 / electrode_.wires[w].resistance);
         if (drive_ == DriveMode::voltage)
             connect(state_.driveVoltage, 1 / electrode_.driveResistance);
         else
@@ -267,7 +272,8 @@ private:
             state_.driveVoltage = V + state_.driveCurrent * electrode_.driveResistance;
         std::ranges::fill(state_.nodeVoltage, V);
         std::ranges::fill(state_.wireVoltage, V);
-        for (std::size_t i = 0; i < shunts_.size(); ++i) state_.shuntCurrent[i] = (V - state_.junctionVoltage[i]) * shunts_[i];
+        for (std::size_t i = 0; i < shunts_.size(); ++i)
+            state_.shuntCurrent[i] = (V - state_.junctionVoltage[i]) * shunts_[i];
     }
 
     const TWElectrode& electrode_;

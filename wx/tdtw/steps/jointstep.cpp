@@ -47,7 +47,8 @@ bool JointStep::Connect(CLJoint& joint, CLDevice& device, const TDist& settings,
         if (port.endKind == CLPortRef::kSectionEnd) {
             if (!device.getSec(port.element)) return false;
             PortFields& fields = device.curState.sections[port.element - 1].ports;
-            if (port.port < 1 || port.port > fields.GetNumPorts() || fields.GetNumModes(port.port) != port.GetNumModes())
+            if (port.port < 1 || port.port > fields.GetNumPorts() ||
+                fields.GetNumModes(port.port) != port.GetNumModes())
                 return refuseModes();
             for (int m = 0; m < port.GetNumModes(); ++m) {
                 const int channel = fields.GetOffset(port.port) + m;
@@ -92,7 +93,8 @@ void JointStep::Advance() {
     for (CLJoint* joint : mixing_) std::ranges::fill(joint->outVec, 0);
     for (const auto& [factor, in, out] : terms_) *out += factor * *in;
     for (const CLJoint* joint : mixing_)
-        if (!IsPassive(*joint)) return error.set("Power gain at joint \"%s\" - check joint coefs\n", joint->name.Chars());
+        if (!IsPassive(*joint))
+            return error.set("Power gain at joint \"%s\" - check joint coefs\n", joint->name.Chars());
 
     for (const auto& [from, to] : departures_) *to = *from;
 }

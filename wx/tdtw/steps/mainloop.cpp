@@ -6,8 +6,8 @@
 #include <xmmintrin.h>
 #endif
 
-#include "common/process/ktrun.h"
 #include "common/process/ktprocess.h"
+#include "common/process/ktrun.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/steps/timestep.h"
@@ -18,8 +18,12 @@ namespace {
 class FlushToZeroScope {
 #if defined(__SSE2__)
 public:
-    FlushToZeroScope() { _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON); }
-    ~FlushToZeroScope() { _MM_SET_FLUSH_ZERO_MODE(earlier_); }
+    FlushToZeroScope() {
+        _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON);
+    }
+    ~FlushToZeroScope() {
+        _MM_SET_FLUSH_ZERO_MODE(earlier_);
+    }
 
 private:
     unsigned earlier_ = _MM_GET_FLUSH_ZERO_MODE();

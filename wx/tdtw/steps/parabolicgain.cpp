@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double kLargestGainPerCell = 4;                    // g dz; beyond it the filter is unstable
+constexpr double kLargestGainPerCell = 4;                  // g dz; beyond it the filter is unstable
 constexpr double kLargestPeakPhase = 0.66 * physics::kPi;  // per step
 
 class ParabolicGainOptics : public ActiveOptics {
@@ -33,7 +33,8 @@ public:
             else
                 material.EvalParabolicGainTM(site.density[c], constants.lambda0, site.temperature, point);
             if (isModulator_)
-                dscr.crossSection->eaModel.ApplyVoltage(state.cells.voltage[site.firstCell + c], constants.lambda0, point);
+                dscr.crossSection->eaModel.ApplyVoltage(state.cells.voltage[site.firstCell + c], constants.lambda0,
+                                                        point);
             if (error) [[unlikely]]
                 return FailAt(site, c);
             centreGain[c] = unit_ * point.gain;
@@ -51,7 +52,8 @@ public:
 
         // The index follows the carriers, so it knows nothing of the compression.
         const double linewidthPhase = modal.linewidthFactor * modal.peak * length / 2;
-        out = GainFilter(gain / 4, FilterWidth(modal), centre_)(std::polar(mode.lossFactor, phase + linewidthPhase), light);
+        out = GainFilter(gain / 4, FilterWidth(modal), centre_)(std::polar(mode.lossFactor, phase + linewidthPhase),
+                                                                light);
         return true;
     }
 

@@ -45,8 +45,8 @@ void ThermalStep::Advance() {
     for (const Stretch& stretch : stretches_) {
         for (int i = 0; i < stretch.numSteps; ++i) {
             const int z = stretch.firstStep + i, cell = stretch.firstElectrodeCell + i;
-            const double heat =
-                stretch.contact->GetCellVoltage(cell) * stretch.contact->shuntCurrent[cell] + LightKept(*stretch.section, z);
+            const double heat = stretch.contact->GetCellVoltage(cell) * stretch.contact->shuntCurrent[cell] +
+                                LightKept(*stretch.section, z);
             double& T = stretch.section->temperature[z];
             T += stretch.approach * (stretch.Tsub + heat * stretch.kelvinPerWatt - T);
         }

@@ -50,7 +50,8 @@ void TWElectrodeEngine::Factorise() {
 void TWElectrodeEngine::SolveTridiagonal(double* voltages) const {
     const int n = electrode_.GetNumCells();
     double neighbour = 0;
-    for (int i = 0; i < n; ++i) neighbour = voltages[i] = (voltages[i] - rows_[i].lower * neighbour) * rows_[i].inversePivot;
+    for (int i = 0; i < n; ++i)
+        neighbour = voltages[i] = (voltages[i] - rows_[i].lower * neighbour) * rows_[i].inversePivot;
     for (int i = n - 2; i >= 0; --i) neighbour = voltages[i] -= rows_[i].upper * neighbour;
 }
 
