@@ -1,0 +1,46 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <optional>
+
+#include "wx/wglib/fdm/sparseeigen.h"
+
+/// The eigenpairs of a matrix from an upper bound downwards, computed batch by batch. Each comes once, and degenerate
+/// ones come with orthogonal vectors. Failures are in `error`.
+class FallingSpectrum {
+public:
+    struct Options {
+        double upperBound = 0;
+        double scale = 1;  ///< the size of the eigenvalues, against which their distances are judged
+        double tolerance = 1e-12;
+        std::function<void()> onStep{};
+    };
+
+    /// The matrix must outlive it, and have an order of at least 3.
+    FallingSpectrum(const SparseMatrix& matrix, Options options);
+
+    /// As the first batch: the pairs nearest to the bound, on either side of it.
+    void FetchNearest(int count);
+    /// About so many further pairs; at least one, unless there are no more.
+    void Fetch(int count);
+    bool IsExhausted() const { return isExhausted_; }
+
+    /// Fetched and not yet taken, the largest real part first.
+    std::deque<EigenPair> waiting;
+
+private:
+    std::vector<EigenPair> Solve(int count, EigenOptions::Selection selection);
+    void MoveShiftDown();
+    /// False when the pair is known.
+    bool MakeIndependent(EigenPair& pair, const std::vector<EigenPair>& batch) const;
+    bool AreDegenerate(const EigenPair& a, const EigenPair& b) const;
+
+    const SparseMatrix& matrix_;
+    Options options_;
+    double shift_;
+    std::optional<ShiftedInverse> inverse_;
+    /// What has been found below the shift, and will be found again.
+    std::vector<EigenPair> known_;
+    bool isExhausted_ = false;
+};

@@ -1,0 +1,96 @@
+#include "wx/wglib/fdm/fdmmesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool IsMagnetic(const fdmSide& side) {
+    return side.wall == fdmWall::kMagnetic;
+}
+
+/// The position of node 0, in steps.
+double Offset(const fdmAxis& axis, fdmNodes nodes) {
+    return (IsMagnetic(axis.low) ? 0.5 : 0) + (nodes == fdmNodes::kBetweenCorners ? 0.5 : 0);
+}
+
+/// The corner behind the last cell may lie inside the window.
+fdmRange OwnRange(const fdmAxis& axis) {
+    return {0, axis.IsPeriodic() ? axis.cells - 1 : axis.cells};
+}
+
+}  // namespace
+
+double fdmAxis::Step() const {
+    return length / (IsMagnetic(low) == IsMagnetic(high) ? cells : cells + 0.5);
+}
+
+fdmRange fdmAxis::Cells() const {
+    // More cells would change the period.
+    if (IsPeriodic()) return {0, cells - 1};
+    return {-static_cast<int>(low.pml / Step()), cells - 1 + static_cast<int>(high.pml / Step())};
+}
+
+fdmRange fdmAxis::Unknowns(fdmNodes nodes) const {
+    fdmRange range = Cells();
+    if (IsPeriodic()) return range;
+    if (nodes == fdmNodes::kBetweenCorners) {
+        if (IsMagnetic(low) && IsMagnetic(high)) --range.last;
+    } else if (!IsMagnetic(low)) {
+        ++range.first;
+        if (IsMagnetic(high)) ++range.last;
+    }
+    return range;
+}
+
+double fdmAxis::Position(int index, fdmNodes nodes) const {
+    return (index + Offset(*this, nodes)) * Step();
+}
+
+double fdmAxis::IndexAt(double position, fdmNodes nodes) const {
+    return position / Step() - Offset(*this, nodes);
+}
+
+fdmMesh::fdmMesh(const fdmAxis& x, const fdmAxis& y, double hCurv)
+    : hCurv(hCurv),
+      x_(x),
+      y_(y),
+      stored_(fdmIndexBox{x.Cells(), y.Cells()}.Widened()),
+      eps_(stored_.Count(), fdmEpsilon{1, 1, 1}) {}
+
+bool fdmMesh::HasWall(fdmWall wall) const {
+    return x_.low.wall == wall || x_.high.wall == wall || y_.low.wall == wall || y_.high.wall == wall;
+}
+
+bool fdmMesh::IsBent() const {
+    constexpr double kLeastCurvature = 1e-12;
+    return std::abs(hCurv) >= kLeastCurvature;
+}
+
+fdmIndexBox fdmMesh::OwnCells() const {
+    return {OwnRange(x_), OwnRange(y_)};
+}
+
+void fdmMesh::FillBorderCells() {
+    const fdmIndexBox own = OwnCells();
+    const auto source = [](const fdmAxis& axis, const fdmRange& range, int i) {
+        return axis.IsPeriodic() ? range.Wrap(i) : std::clamp(i, range.first, range.last);
+    };
+    for (int i = stored_.x.first; i <= stored_.x.last; ++i) {
+        for (int j = stored_.y.first; j <= stored_.y.last; ++j)
+            if (!own.Contains(i, j)) Eps(i, j) = Eps(source(x_, own.x, i), source(y_, own.y, j));
+    }
+}
+
+double fdmMesh::GetLargestEps() const {
+    double largest = 0;
+    for (const fdmEpsilon& eps : eps_) largest = std::max({largest, eps[0], eps[1], eps[2]});
+    return largest;
+}
+
+fdmMesh fdmMesh::WithoutTransparentWalls() const {
+    fdmMesh closed = *this;
+    for (fdmSide* side : {&closed.x_.low, &closed.x_.high, &closed.y_.low, &closed.y_.high})
+        if (side->wall == fdmWall::kTransparent) side->wall = fdmWall::kMetal;
+    return closed;
+}

@@ -1,0 +1,314 @@
+// The wave equation for a transverse component Eu, with v the other transverse direction:
+//
+//     beta^2 Eu = k0^2 eps_u Eu + d/du [1/eps_z d(eps_u Eu)/du] + d2Eu/dv2
+//                               + d/du [1/eps_z d(eps_v Ev)/dv] - d2Ev/du dv
+//
+// The semi-vectorial problems drop the second line, the one-dimensional ones also the derivatives across their line.
+// In a bend each permittivity is scaled by the square of the curvature factor.
+
+#include "wx/wglib/fdm/fdmoperator.h"
+
+#include <cmath>
+#include <utility>
+
+namespace {
+
+using enum fdmNodes;
+
+double Square(double x) {
+    return x * x;
+}
+
+/// The tangent of an impedance wall's angle.
+double ImpedanceFactor(const fdmSide& side) {
+    return side.impedance / std::sqrt(1 - Square(side.impedance));
+}
+
+/// The coefficients of d/du [q d(p E)/du] around a node, below and above it. All 1 gives the plain second derivative.
+struct Weights {
+    double pOwn = 1;
+    std::array<double, 2> pNeighbour{1, 1};
+    std::array<double, 2> qLink{1, 1};
+};
+
+/// Factors of a node and its two neighbours, times the squared step.
+struct Stencil {
+    double own = 0;
+    std::array<double, 2> neighbour{};
+};
+
+constexpr std::array kEnds{0, 1};
+
+/// An axis, with what the rows need of it at hand.
+struct Direction {
+    Direction(const fdmAxis& axis, bool isVarying)
+        : sides{axis.low, axis.high},
+          step(axis.Step()),
+          corners(axis.Unknowns(kOnCorners)),
+          midpoints(axis.Unknowns(kBetweenCorners)),
+          isPeriodic(axis.IsPeriodic()),
+          isVarying(isVarying) {}
+
+    int Wrap(int i) const { return isPeriodic ? corners.Wrap(i) : i; }
+    bool IsAtWall(int i, const fdmRange& range, int end) const {
+        return !isPeriodic && i == (end == 0 ? range.first : range.last);
+    }
+
+    std::array<fdmSide, 2> sides;
+    double step;
+    fdmRange corners;
+    fdmRange midpoints;
+    bool isPeriodic;
+    bool isVarying;
+};
+
+/// Writes the rows of one component. Its indices are (m, n): m along the component, where it lies between corners, and
+/// n across it.
+class RowWriter {
+public:
+    /// `other` is null unless the problem is vectorial.
+    RowWriter(SparseMatrix& matrix, const fdmMesh& mesh, fdmDimension dimension, const fdmComponentBlock& own,
+              const fdmComponentBlock* other, double k0, std::complex<double> estimate)
+        : matrix_(matrix),
+          mesh_(mesh),
+          own_(own),
+          other_(other),
+          k0_(k0),
+          estimate_(estimate),
+          along_(mesh.X(), dimension != fdmDimension::kAlongY),
+          across_(mesh.Y(), dimension != fdmDimension::kAlongX),
+          isBent_(mesh.IsBent() && dimension != fdmDimension::kAlongY) {
+        if (!own.isEx) std::swap(along_, across_);
+    }
+
+    void WriteRows() {
+        for (int i = own_.box.x.first; i <= own_.box.x.last; ++i) {
+            for (int j = own_.box.y.first; j <= own_.box.y.last; ++j) {
+                const auto [m, n] = Turn(i, j);
+                WriteRow(m, n);
+            }
+        }
+    }
+
+private:
+    void WriteRow(int m, int n) {
+        AddOwn(m, n, Square(k0_) * EpsOwn(m, n));
+        if (along_.isVarying) AddDerivativeAlong(m, n);
+        if (across_.isVarying) AddDerivativeAcross(m, n);
+        if (other_) {
+            AddMixedDerivatives(m, n);
+            AddImpedanceCoupling(m, n);
+            if (isBent_ && own_.isEx) AddBendOfEx(m, n);
+            if (isBent_ && !own_.isEx) AddBendOfEy(n, m);
+        }
+        matrix_.FinishRow();
+    }
+
+    /// Between (i, j) and (m, n), either way.
+    std::pair<int, int> Turn(int a, int b) const { return own_.isEx ? std::pair(a, b) : std::pair(b, a); }
+
+    // Entries. A node on a wall is no unknown and gets none.
+
+    void Add(const fdmComponentBlock& block, int m, int n, double value) {
+        const auto [i, j] = Turn(along_.Wrap(m), across_.Wrap(n));
+        if (value != 0 && block.box.Contains(i, j)) matrix_.Add(block.Number(i, j), value);
+    }
+    void AddOwn(int m, int n, double value) { Add(own_, m, n, value); }
+    void AddOther(int m, int n, double value) { Add(*other_, m, n, value); }
+
+    // Permittivities.
+
+    double Curvature(int i, fdmNodes nodes) const { return isBent_ ? mesh_.CurvatureFactor(i, nodes) : 1; }
+    double Unscaled(int component, int m, int n) const {
+        const auto [i, j] = Turn(m, n);
+        return mesh_.Eps(i, j)[component];
+    }
+    double Scaled(int component, int m, int n) const {
+        return Square(Curvature(Turn(m, n).first, kEpsilonLattices[component].x)) * Unscaled(component, m, n);
+    }
+    int OwnComponent() const { return own_.isEx ? 0 : 1; }
+    double EpsOwn(int m, int n) const { return Scaled(OwnComponent(), m, n); }
+    double EpsOther(int m, int n) const { return Scaled(1 - OwnComponent(), m, n); }
+    double EpsZ(int m, int n) const { return Scaled(2, m, n); }
+
+    /// The vectorial equations of a bend are exact, and have the squared curvature factor on every derivative.
+    double RowFactor(int m, int n, const fdmComponentBlock& columns) const {
+        return other_ ? Square(Curvature(Turn(m, n).first, columns.lattice.x)) : 1;
+    }
+
+    /// The decay constant outside the window, times the step.
+    double Decay(double eps, double step) const { return step * std::sqrt(estimate_ - Square(k0_) * eps).real(); }
+    /// The ratio of the tangential field on an impedance wall to that one step inside.
+    double ImpedanceRatio(const fdmSide& side, double step) const {
+        const double u = ImpedanceFactor(side) / step;
+        return u / (u + k0_);
+    }
+
+    // Second derivatives.
+
+    static Stencil InteriorStencil(const Weights& w) {
+        return {-w.pOwn * (w.qLink[0] + w.qLink[1]), {w.qLink[0] * w.pNeighbour[0], w.qLink[1] * w.pNeighbour[1]}};
+    }
+
+    /// Eliminates the outer neighbour by the condition that the field decays exponentially.
+    Stencil TransparentStencil(const Stencil& interior, int end, int m, int n, double step) const {
+        const double z = Decay(other_ ? Unscaled(OwnComponent(), m, n) : EpsOwn(m, n), step);
+        const double outer = interior.neighbour[end];
+        const double factor = z / (z * outer + 1);
+        Stencil stencil{factor * (interior.own - z * outer)};
+        stencil.neighbour[1 - end] = factor * (outer + interior.neighbour[1 - end]);
+        return stencil;
+    }
+
+    void AddDerivativeAlong(int m, int n) {
+        const Weights w{EpsOwn(m, n), {EpsOwn(m - 1, n), EpsOwn(m + 1, n)}, {1 / EpsZ(m, n), 1 / EpsZ(m + 1, n)}};
+        Stencil stencil = InteriorStencil(w);
+        for (int end : kEnds) {
+            if (!along_.IsAtWall(m, along_.midpoints, end)) continue;
+            const fdmSide& side = along_.sides[end];
+            // The link through the wall is Ez there: 0 on metal, and proportional to the field on an impedance wall.
+            if (side.wall == fdmWall::kMetal) stencil.own += w.pOwn * w.qLink[end];
+            if (side.wall == fdmWall::kImpedance)
+                stencil.own += w.pOwn * (w.qLink[end] - k0_ * ImpedanceFactor(side) * along_.step);
+            if (side.wall == fdmWall::kTransparent) stencil = TransparentStencil(stencil, end, m, n, along_.step);
+        }
+        const double factor = RowFactor(m, n, own_) / Square(along_.step);
+        AddOwn(m, n, factor * stencil.own);
+        AddOwn(m - 1, n, factor * stencil.neighbour[0]);
+        AddOwn(m + 1, n, factor * stencil.neighbour[1]);
+    }
+
+    void AddDerivativeAcross(int m, int n) {
+        Stencil stencil = InteriorStencil({});
+        for (int end : kEnds) {
+            if (!across_.IsAtWall(n, across_.corners, end)) continue;
+            const fdmSide& side = across_.sides[end];
+            if (side.wall == fdmWall::kMagnetic) stencil.own += 1;
+            if (side.wall == fdmWall::kImpedance) stencil.own += ImpedanceRatio(side, across_.step);
+            if (side.wall == fdmWall::kTransparent) stencil = TransparentStencil(stencil, end, m, n, across_.step);
+        }
+        const double factor = RowFactor(m, n, own_) / Square(across_.step);
+        AddOwn(m, n, factor * stencil.own);
+        AddOwn(m, n - 1, factor * stencil.neighbour[0]);
+        AddOwn(m, n + 1, factor * stencil.neighbour[1]);
+    }
+
+    // Coupling to the other component.
+
+    /// The ratio of the other component on a wall to that on the first corner inside.
+    double WallRatio(const fdmSide& side, int m, int n) const {
+        if (side.wall == fdmWall::kImpedance) return ImpedanceRatio(side, along_.step);
+        if (side.wall != fdmWall::kTransparent) return 0;
+        const double z = Decay(Unscaled(1 - OwnComponent(), m, n), along_.step);
+        return (2 - z) / (2 + z);
+    }
+
+    /// In isotropic, uniform material the two mixed derivatives cancel exactly, which keeps the matrix sparse.
+    void AddMixedDerivatives(int m, int n) {
+        const double factor = RowFactor(m, n, *other_) / (along_.step * across_.step);
+        for (int end : kEnds) {
+            const int corner = m + end;
+            const bool isOnWall = !along_.corners.Contains(along_.Wrap(corner));
+            const int column = isOnWall ? m + 1 - end : corner;
+            const double weight = (end == 0 ? -factor : factor) * (isOnWall ? WallRatio(along_.sides[end], m, n) : 1);
+            AddOther(column, n, weight * (EpsOther(corner, n) / EpsZ(corner, n) - 1));
+            AddOther(column, n - 1, -weight * (EpsOther(corner, n - 1) / EpsZ(corner, n) - 1));
+        }
+    }
+
+    /// An impedance wall ties the tangential field to Hz, which holds the derivative of the other component too.
+    void AddImpedanceCoupling(int m, int n) {
+        for (int end : kEnds) {
+            const fdmSide& side = across_.sides[end];
+            if (side.wall != fdmWall::kImpedance || !across_.IsAtWall(n, across_.corners, end)) continue;
+            const double value = (end == 0 ? 1 : -1) * RowFactor(m, n, own_) * ImpedanceRatio(side, across_.step) /
+                                 (along_.step * across_.step);
+            AddOther(m, n - 1 + end, -value);
+            AddOther(m + 1, n - 1 + end, value);
+        }
+    }
+
+    // The first derivatives of the cylindrical coordinates. Those along x are left out at the left and the right side.
+
+    bool IsAtSide(int i) const { return i == own_.box.x.first || i == own_.box.x.last; }
+
+    void AddBendOfEx(int i, int j) {
+        const double kappa = mesh_.hCurv, dx = along_.step, dy = across_.step;
+        const double f = Curvature(i, kBetweenCorners);
+        AddOwn(i, j, Square(kappa));
+        if (!IsAtSide(i)) {
+            AddOwn(i, j, -4 * Square(kappa) * EpsOwn(i, j) / EpsZ(i, j));
+            for (int s : {-1, 1}) {
+                const double eps = EpsOwn(i + s, j);
+                const double terms = 1 + 2 * eps / EpsZ(i, j) - 2 * f / (f + s * kappa * dx) * eps / EpsZ(i + s, j);
+                AddOwn(i + s, j, s * f * kappa / (2 * dx) * terms);
+            }
+        }
+        const double coupling = 2 * kappa * Curvature(i, kOnCorners) / (dy * EpsZ(i, j));
+        AddOther(i, j, coupling * EpsOther(i, j));
+        AddOther(i, j - 1, -coupling * EpsOther(i, j - 1));
+    }
+
+    void AddBendOfEy(int i, int j) {
+        const double kappa = mesh_.hCurv, dx = across_.step, dy = along_.step;
+        if (!IsAtSide(i))
+            for (int s : {-1, 1}) AddOwn(j, i + s, s * kappa * Curvature(i, kOnCorners) / (2 * dx));
+        const double coupling = 2 * kappa * Curvature(i, kBetweenCorners) / dy;
+        AddOther(j + 1, i, -coupling * EpsOther(j + 1, i) / EpsZ(j + 1, i));
+        AddOther(j, i, coupling * EpsOther(j, i) / EpsZ(j, i));
+    }
+
+    SparseMatrix& matrix_;
+    const fdmMesh& mesh_;
+    const fdmComponentBlock& own_;
+    const fdmComponentBlock* other_;
+    double k0_;
+    std::complex<double> estimate_;
+    Direction along_;
+    Direction across_;
+    bool isBent_;
+};
+
+}  // namespace
+
+std::vector<fdmComponentBlock> fdmStoredUnknowns(const fdmMesh& mesh, const fdmProblem& problem) {
+    std::vector<fdmComponentBlock> blocks;
+    if (problem.polarisation != fdmPolarisation::kTM)
+        blocks.push_back({true, kExLattice, mesh.Unknowns(kExLattice), 0});
+    if (problem.polarisation != fdmPolarisation::kTE)
+        blocks.push_back({false, kEyLattice, mesh.Unknowns(kEyLattice), fdmCountOf(blocks)});
+    return blocks;
+}
+
+std::vector<fdmComponentBlock> fdmUnknowns(const fdmMesh& mesh, const fdmProblem& problem) {
+    std::vector<fdmComponentBlock> blocks = fdmStoredUnknowns(mesh, problem);
+    if (problem.dimension == fdmDimension::kAlongX) blocks[0].box.y = {mesh.Y().cells / 2, mesh.Y().cells / 2};
+    if (problem.dimension == fdmDimension::kAlongY) blocks[0].box.x = {mesh.X().cells / 2, mesh.X().cells / 2};
+    return blocks;
+}
+
+int fdmCountOf(std::span<const fdmComponentBlock> blocks) {
+    return blocks.empty() ? 0 : blocks.back().offset + blocks.back().box.Count();
+}
+
+std::vector<double> ExpandLineVector(const fdmMesh& mesh, const fdmProblem& problem, std::vector<double> vector) {
+    if (problem.dimension == fdmDimension::kCrossSection) return vector;
+    const fdmIndexBox box = fdmStoredUnknowns(mesh, problem)[0].box;
+    std::vector<double> expanded;
+    for (int i = 0; i < box.x.Count(); ++i) {
+        for (int j = 0; j < box.y.Count(); ++j)
+            expanded.push_back(vector[problem.dimension == fdmDimension::kAlongX ? i : j]);
+    }
+    return expanded;
+}
+
+SparseMatrix FDMBuildOperator(const fdmMesh& mesh, const fdmProblem& problem, double k0,
+                              std::complex<double> estimate) {
+    const std::vector<fdmComponentBlock> blocks = fdmUnknowns(mesh, problem);
+    SparseMatrix matrix;
+    for (std::size_t b = 0; b < blocks.size(); ++b) {
+        const fdmComponentBlock* other = blocks.size() == 2 ? &blocks[1 - b] : nullptr;
+        RowWriter(matrix, mesh, problem.dimension, blocks[b], other, k0, estimate).WriteRows();
+    }
+    return matrix;
+}
