@@ -153,7 +153,7 @@ wgCalcEngineInfo wgFDMEngineInfo() {
     info.ParmsCheckSum = fdmParmsCheckSum;
     info.PublishParms = fdmParmsPublish;
     info.DescribeParms = fdmParmsDescribe;
-    info.classInfo = &wgFDMEngineR::classInfo;
+    info.classInfo = wgFDMEngineR::getStaticClassInfo();
     info.available = true;
     info.id = solverid::kFiniteDifference;
     info.defaultVariant = solverid::kVectorial;
