@@ -1,5 +1,6 @@
 #include "wx/wglib/effidx/effidxparms.h"
 #include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/fdm/fdmsettings.h"
 #include "wx/wglib/fibre/wgsmfengine.h"
 
 void wgRegisterEngines() {
@@ -7,6 +8,7 @@ void wgRegisterEngines() {
     if (std::exchange(isDone, true)) return;
 
     wgCalcEngines.Register(wgEffIdxEngineInfo());
+    wgCalcEngines.Register(wgFDMEngineInfo());
     wgCalcEngines.Register(wgSMFEngineInfo());
 
     wgCalcEngines.AddAlias("RVGFS", "RGFSVEC");

@@ -94,7 +94,8 @@ void CellMarkingArray::MarkGrading(const fdmFeature& feature) {
         if (outline.empty()) continue;
         const auto [left, right] = std::ranges::minmax(outline, {}, &fdmPoint::x);
         const auto [bottom, top] = std::ranges::minmax(outline, {}, &fdmPoint::y);
-        ForCells({left.x, bottom.y}, {right.x, top.y}, [](CellMarking& cell, const fdmPoint&) { cell.isGraded = true; });
+        ForCells({left.x, bottom.y}, {right.x, top.y},
+                 [](CellMarking& cell, const fdmPoint&) { cell.isGraded = true; });
     }
 }
 

@@ -31,7 +31,8 @@ struct CellMarking {
 
     Kind GetKind() const;
 
-    /// The positions of the vertical and of the horizontal edges, from the cell's centre. Edges that coincide count once.
+    /// The positions of the vertical and of the horizontal edges, from the cell's centre. Edges that coincide count
+    /// once.
     std::vector<double> xEdges;
     std::vector<double> yEdges;
     /// Those with an edge in the cell.

@@ -68,8 +68,7 @@ double fdmMemoryLimit() {
 }
 
 bool fdmCheckOperator(const SparseMatrix& matrix) {
-    if (!error && !matrix.IsFinite())
-        error.set("the FDM solver cannot take a permittivity of 0, or a window that reaches the centre of its bend\n");
+    if (!error && !matrix.IsFinite()) error.set("the FDM solver cannot take a permittivity of 0 or without bounds\n");
     return !error;
 }
 
@@ -148,5 +147,13 @@ std::optional<fdmMesh> wgFDMEngineR::MakeMesh(const Setup& setup, const fdmWalls
         error.set("Out of memory\nthe grid of %.0f x %.0f cells is too large\n", CellsWithPml(x), CellsWithPml(y));
         return std::nullopt;
     }
-    return fdmMesh(x, y, origsvp.hCurv);
+
+    fdmMesh mesh(x, y, origsvp.hCurv);
+    for (int i : {x.Cells().first - 1, x.Cells().last + 2}) {
+        if (setup.problem.dimension == fdmDimension::kAlongY || mesh.CurvatureFactor(i, fdmNodes::kOnCorners) > 0)
+            continue;
+        error.set("the window of the FDM solver reaches the centre of its bend\n");
+        return std::nullopt;
+    }
+    return mesh;
 }

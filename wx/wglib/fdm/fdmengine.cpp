@@ -72,7 +72,8 @@ wgFDMEngineR::Setup wgFDMEngineR::Setup::From(const wgSolverParms& parms) {
     Setup setup;
     const fdmDimension dimension{settings.dimension};
     const bool isLine = dimension != fdmDimension::kCrossSection;
-    setup.problem = {isLine ? PolarisationOfLine(settings.polarisation) : PolarisationOfSolver(parms.solvid), dimension};
+    setup.problem = {isLine ? PolarisationOfLine(settings.polarisation) : PolarisationOfSolver(parms.solvid),
+                     dimension};
     setup.nx = dimension == fdmDimension::kAlongY ? fdmSettings::kLeastResolution : RaisedResolution(settings.nxres);
     setup.ny = dimension == fdmDimension::kAlongX ? fdmSettings::kLeastResolution : RaisedResolution(settings.nyres);
     setup.hsymmetry = isLine ? 0 : std::clamp(parms.hsymmetry, 0, kBothSymmetries);
@@ -162,7 +163,8 @@ bool wgFDMEngineR::OnLoadState(FILE* file, int /*version*/) {
     fdmProblem problem;
     Planes unused;
     int count = 0;
-    if (!wgState::Get(file, evmax, evmaxComplex, problem.polarisation, problem.dimension, unused.right, unused.top, count))
+    if (!wgState::Get(file, evmax, evmaxComplex, problem.polarisation, problem.dimension, unused.right, unused.top,
+                      count))
         return false;
     if (problem != setup_.problem || count != std::ssize(setup_.ListPlanes())) return false;
 
@@ -180,9 +182,11 @@ void wgFDMEngineR::SetEval(const wgEval& mode, int purpose) {
     eigenvalue_ = mode.GetEvRaw();
     evec_ = {};
     fields_.reset();
-    if (mode.svp.GetFamily() != solverid::kFiniteDifference || origsvp.GetFamily() != solverid::kFiniteDifference) return;
+    if (mode.svp.GetFamily() != solverid::kFiniteDifference || origsvp.GetFamily() != solverid::kFiniteDifference)
+        return;
     if (mode.svp.solvid != origsvp.solvid)
-        return error.set("Complex FDM solver can not be used to polish modes obtained by Real FDM solver and visa versa.");
+        return error.set(
+            "Complex FDM solver can not be used to polish modes obtained by Real FDM solver and visa versa.");
 
     const std::optional<fdmModeRecord> record = fdmModeRecord::From(mode);
     const Planes planes = record ? Planes{record->hsymmetry, record->vsymmetry} : setup_.ListPlanes().front();
@@ -191,7 +195,8 @@ void wgFDMEngineR::SetEval(const wgEval& mode, int purpose) {
     if (!record) return;
     // The vector means something only between the walls that it was found with.
     if (purpose == kWholeMode) walls_ = record->walls;
-    if (mode.svp.hsymmetry == origsvp.hsymmetry && mode.svp.vsymmetry == origsvp.vsymmetry) evec_ = mode.GetStoredEvec();
+    if (mode.svp.hsymmetry == origsvp.hsymmetry && mode.svp.vsymmetry == origsvp.vsymmetry)
+        evec_ = mode.GetStoredEvec();
 }
 
 void wgFDMEngineR::HoldSolution(std::complex<double> eigenvalue, const std::vector<double>& storedVector) {
@@ -222,7 +227,8 @@ int wgFDMEngineR::AreEqual(const wgEval& a, const wgEval& b) {
     constexpr double kOverlapTolerance = 0.01;
     const std::span<const double> u(a.GetStoredEvec()), v(b.GetStoredEvec());
     if (u.size() != v.size() || u.empty()) return kCannotTell;
-    if (std::abs(a.getBeta() - b.getBeta()) > kBetaTolerance || a.modedata.tefrac != b.modedata.tefrac) return kDifferent;
+    if (std::abs(a.getBeta() - b.getBeta()) > kBetaTolerance || a.modedata.tefrac != b.modedata.tefrac)
+        return kDifferent;
 
     const double overlap = DotProduct(u, v) / std::sqrt(DotProduct(u, u) * DotProduct(v, v));
     if (std::abs(overlap - 1) < kOverlapTolerance) return kSame;

@@ -30,7 +30,8 @@ struct Between {
 
 Between Locate(double position, const fdmAxis& axis, fdmNodes nodes, const fdmRange& range) {
     const double index = axis.IndexAt(position, nodes);
-    const int below = index > range.first ? static_cast<int>(std::floor(std::min<double>(index, range.last - 1))) : range.first;
+    const int below =
+        index > range.first ? static_cast<int>(std::floor(std::min<double>(index, range.last - 1))) : range.first;
     return {below, index - below};
 }
 
@@ -102,9 +103,8 @@ fdmModeFields::fdmModeFields(const fdmMesh& mesh, const fdmProblem& problem, std
     };
 
     // Faraday's law along z, then the three components of Ampere's.
-    hzOverI_.Fill([&](int i, int j) {
-        return -((ey(i + 1, j) - ey(i, j)) / dx - (ex(i, j + 1) - ex(i, j)) / dy) / (k0 * kZ0);
-    });
+    hzOverI_.Fill(
+        [&](int i, int j) { return -((ey(i + 1, j) - ey(i, j)) / dx - (ex(i, j + 1) - ex(i, j)) / dy) / (k0 * kZ0); });
     betaHx_.Fill([&](int i, int j) { return -omegaEps(1, i, j) * ey(i, j) + (hz(i, j) - hz(i - 1, j)) / dx; });
     betaHy_.Fill([&](int i, int j) { return omegaEps(0, i, j) * ex(i, j) + (hz(i, j) - hz(i, j - 1)) / dy; });
     betaEzOverI_.Fill([&](int i, int j) {

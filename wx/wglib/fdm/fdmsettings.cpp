@@ -52,7 +52,8 @@ void AdoptOptions(wgSolverParms& parms, const wgRivexParms& options) {
     settings.nxres = options.nx;
     settings.nyres = options.ny;
     if (settings.dimension != static_cast<int>(fdmDimension::kCrossSection))
-        settings.polarisation = static_cast<int>(options.mintefrac == 100 ? fdmPolarisation::kTE : fdmPolarisation::kTM);
+        settings.polarisation =
+            static_cast<int>(options.mintefrac == 100 ? fdmPolarisation::kTE : fdmPolarisation::kTM);
     FDM2SolverParms(parms, settings);
 }
 
@@ -118,10 +119,10 @@ bool SolverParms2FDM(const wgSolverParms& parms, fdmSettings& settings) {
 }
 
 void FDM2SolverParms(wgSolverParms& parms, const fdmSettings& settings) {
-    parms.buff = ktFormat("V1 %d %d %d %d %s %d", settings.nxres,
-                          std::max(settings.nyres, fdmSettings::kLeastResolution), settings.dimension,
-                          settings.polarisation, LosslessText(settings.sampling.rixTol, "%lf").Chars(),
-                          settings.sampling.overSample);
+    parms.buff =
+        ktFormat("V1 %d %d %d %d %s %d", settings.nxres, std::max(settings.nyres, fdmSettings::kLeastResolution),
+                 settings.dimension, settings.polarisation, LosslessText(settings.sampling.rixTol, "%lf").Chars(),
+                 settings.sampling.overSample);
     if (settings.dimension != static_cast<int>(fdmDimension::kCrossSection)) parms.hsymmetry = parms.vsymmetry = 0;
 }
 

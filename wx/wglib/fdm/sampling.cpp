@@ -56,7 +56,8 @@ public:
         switch (marking ? marking->GetKind() : CellMarking::kUniform) {
             case CellMarking::kUniform: return At({0, 0});
             case CellMarking::kGraded: return FivePointMean();
-            case CellMarking::kThinFeature: return marking->hasObliqueEdge ? MeanOfPieces(*marking) : MeanOfTiles(*marking);
+            case CellMarking::kThinFeature:
+                return marking->hasObliqueEdge ? MeanOfPieces(*marking) : MeanOfTiles(*marking);
             case CellMarking::kObliqueInterface: return AcrossObliqueInterface();
             case CellMarking::kAxisInterface: return AcrossAxisInterfaces(*marking);
             case CellMarking::kMixed: break;
