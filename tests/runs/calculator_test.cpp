@@ -50,7 +50,7 @@ TEST_F(Calculator, APausedRunGoesOnAsIfNothingHadHappened) {
 
 TEST_F(Calculator, AChangeOfTheCircuitEndsAPauseButOneOfTheSettingsKeepsTheState) {
     AtStep(30, [&] { run.pauseRequested = true; });
-    Do("t.run(); t.inistatefile=state.sta; t.savestate()");
+    Do("t.run(); t.inistatefile=state; t.savestate()");
     EXPECT_NE(folder.Read("state.sta"), "");
     Do("s.length=50");
     EXPECT_THAT(FailureOf("t.savestate()"), HasSubstr("save failed - device not found"));
