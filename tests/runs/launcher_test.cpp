@@ -151,7 +151,7 @@ const FaultCase kFaultCases[] = {
      "Mirror"},
     {"FormulaOfASignal", "e.f2=\"nothing\"", "Lamp"},
     {"SignalWithoutWidth", "e.tw=0", "in the signal of \"Lamp\""},
-    {"SectionThatTheEngineLacks", "Ref& u = d.addfibresection(1,8,0); u.name=Patch", "\"Patch\""},
+    {"SectionThatTheEngineLacks", "Ref& u = d.insertobjectbyclass(VqFibreSection); u.name=Patch", "\"Patch\""},
     {"GainSectionWithoutWaveguide", "Ref& u = d.addgainwgsection(1,8,0); u.name=Amplifier", "\"Amplifier\""},
     {"NoTime", "t.totaltime=0", "totaltime was <= 0"},
     {"TooManySteps", "t.totaltime=1e9", "too many run steps"},

@@ -88,10 +88,11 @@ TEST_F(States, TheOldestFilesAreRead) {
     };
     const auto tag = [](std::string text) { return text.append(20 - text.size(), '\0'); };
     using Field = std::complex<double>;
-    const std::string section = tag("<plexon-SState:2>") + bytesOf(36, 0, 2, 0) + bytesOf(Field(1), Field(2), Field(3)) +
-                                std::string(7 * sizeof(Field), '\0');
+    const std::string section = tag("<plexon-SState:2>") + bytesOf(36, 0, 2, 0) +
+                                bytesOf(Field(1), Field(2), Field(3)) + std::string(7 * sizeof(Field), '\0');
     folder.Write("old.sta", tag("<plexon-DState:3>") + bytesOf(40, 48, 592, 1, 0) + section + section);
-    Do("Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1; t.inistatefile=old; t.inistatetype=1; t.totaltime=0.001; t.run()");
+    Do("Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1; t.inistatefile=old; t.inistatetype=1; t.totaltime=0.001; "
+       "t.run()");
     EXPECT_NEAR(std::abs(data().monitors[1].fields[0][1]), 2, 1e-12);
 }
 

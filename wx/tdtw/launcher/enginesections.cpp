@@ -10,7 +10,9 @@
 #include "circuit/sections/vqdispwgsection.h"
 #include "circuit/sections/vqmodulators.h"
 #include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/filters/clfirsection.h"
 #include "wx/tdtw/launcher/parameterchecks.h"
+#include "wx/tdtw/models/cltapersection.h"
 
 namespace {
 
@@ -62,6 +64,7 @@ void TakeModels(VqWGSection& section, XSection& crossSection) {
 
 void TakeLengthAndEmission(VqWGSection& section, CLWGSection& made) {
     made.length = section.length;
+    made.lookupNode = section.GetLookupNode();
     made.gratPhaseShift = section.gratphaseshift;
     if (!section.couplingParms.empty() || section.IsDefinedByWaveguide()) made.zVar = &section.GetZVariable();
     if (const auto* region = dynamic_cast<const VqActiveRegion*>(&section)) {
@@ -80,6 +83,11 @@ std::unique_ptr<EngineSection> StraightGuide(VqWGSection& section) {
 }
 
 // Each kind
+
+std::unique_ptr<CLSection> Make(VqFIRSection& section) {
+    return std::make_unique<CLFIRSection>(section.smatspectrum,
+                                          FirShape{section.firlength, section.tailwidth, section.tailtype});
+}
 
 std::unique_ptr<CLSection> Make(VqDireCoupler& section) {
     auto made = WithModesOf<CLDirCoupler>(section);
@@ -122,6 +130,20 @@ std::unique_ptr<CLSection> Make(VqWGCross& section) {
     return made;
 }
 
+std::unique_ptr<CLSection> Make(VqTaperSection& section) {
+    auto made = WithModesOf<CLTaperSection>(section);
+    made->kind = section.GetSectionKind();
+    made->numSubSections = section.numsubsecs;
+    made->lhs.wgPath = section.wglhsnodepath;
+    made->rhs.wgPath = section.wgrhsnodepath;
+    made->lhs.wg = Watched(section, section.FindLhsWaveguide());
+    made->rhs.wg = Watched(section, section.FindRhsWaveguide());
+    TakeModels(section, made->lhs);
+    TakeModels(section, made->rhs);
+    TakeLengthAndEmission(section, *made);
+    return made;
+}
+
 std::unique_ptr<CLSection> Make(VqSimpleModulator& section) {
     auto made = StraightGuide<CLSimpleModulator>(section);
     made->resistance = section.resistance;
@@ -160,8 +182,8 @@ std::unique_ptr<CLSection> MakeEngineSection(VqSection& section) {
     if (!(guide ? guide->CheckFormulas() : CheckFormulas(section, section.GetName()))) return nullptr;
 
     std::unique_ptr<CLSection> made =
-        MakeAsOneOf<VqDireCoupler, VqMZI, VqYJunction, VqWGCross, VqSimpleModulator, VqDispWGSection, VqWGSection>(
-            section);
+        MakeAsOneOf<VqFIRSection, VqDireCoupler, VqMZI, VqYJunction, VqWGCross, VqTaperSection, VqSimpleModulator,
+                    VqDispWGSection, VqWGSection>(section);
     if (made) made->name = section.GetName();
     return made;
 }

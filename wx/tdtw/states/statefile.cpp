@@ -1,4 +1,5 @@
-// The layout of the file is written down once, in the functions Transfer..., which serve the writer and the reader alike.
+// The layout of the file is written down once, in the functions Transfer..., which serve the writer and the reader
+// alike.
 
 #include "wx/tdtw/states/statefile.h"
 

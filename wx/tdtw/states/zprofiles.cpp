@@ -39,7 +39,8 @@ void AppendPowers(ModeZPowerData& data, const Waves& waves, const SectionStateDs
         const int boundary = reversed ? waves.numSteps - passed : passed;
         if (passed > 0) position += dscr.GetGroupOf(reversed ? boundary : boundary - 1).dz;
         if (position < range.from || position > range.to) continue;
-        const auto along = static_cast<float>(1e3 * std::norm((reversed ? waves.backward : waves.forward)[boundary][mode]));
+        const auto along =
+            static_cast<float>(1e3 * std::norm((reversed ? waves.backward : waves.forward)[boundary][mode]));
         const auto against =
             static_cast<float>(1e3 * std::norm((reversed ? waves.forward : waves.backward)[boundary][mode]));
         data.z.push_back(static_cast<float>(position));
@@ -77,7 +78,8 @@ bool ComputeModeZPower(ModeZPowerData& data, const CLDevice& device, std::span<c
         const CLSection& section = *device.getSec(number);
         const int arm = FindArm(device, selection, i);
         const int mode = section.GetModeIndex(data.polarisation, data.modeNumber, 1);
-        if (mode == 0) error.set("No modes with this polarisation/mode index in section \"%s\".\n", section.name.Chars());
+        if (mode == 0)
+            error.set("No modes with this polarisation/mode index in section \"%s\".\n", section.name.Chars());
         if (error) return false;
         AppendPowers(data, state->arms[arm], device.stateDscrs[number - 1], mode - 1, selection[i].reversed, range,
                      position);
