@@ -51,7 +51,7 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
     int numClasses = 0;
     for (const ktClassInfo* info : ktAllClasses()) {
         if (!info->IsKindOf(ktAppObject::getStaticClassInfo()) || !info->GetConstructor()) continue;
-        // Those of a circuit need their circuit: tests/circuit builds one of each by statements.
+        // Those of a circuit need their circuit: tests/circuits builds one of each by statements.
         if (std::string_view(info->name).starts_with("Vq")) continue;
         SCOPED_TRACE(info->name);
         ++numClasses;

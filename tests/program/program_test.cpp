@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <filesystem>
 #include <iostream>
 
@@ -112,6 +113,67 @@ TEST_F(Program, TheExampleScriptMakesAProjectThatOutlivesTheProgram) {
     EXPECT_EQ(Ask(second, "app.subnodes[1].subnodes[1].getvariable(diameter)"), "RETVAL:50\n");
     EXPECT_EQ(Exit(second), 0);
 }
+
+struct Result {
+    const char* name;
+    double expected;
+    double tolerance;
+};
+
+struct Example {
+    const char* name;
+    std::vector<Result> results;
+};
+
+void PrintTo(const Example& example, std::ostream* out) {
+    *out << example.name;
+}
+
+class Examples : public Program, public testing::WithParamInterface<Example> {};
+
+TEST_P(Examples, PrintWhatTheoryExpectsAndSaveAProjectThatOpens) {
+    const std::filesystem::path root = std::filesystem::absolute("../..");
+    const std::string name = GetParam().name;
+    const std::optional<int> status =
+        StatusOf(Run({"TRELION_OUTPUT=" + home.Path().string(), (root / "tools/run-script").string(), TRELION,
+                      (root / "examples" / (name + ".py")).string()}));
+    const std::string output = home.Read("output");
+    ASSERT_EQ(status, 0) << output;
+
+    for (const auto& [result, expected, tolerance] : GetParam().results) {
+        const std::size_t start = output.find(result);
+        ASSERT_NE(start, output.npos) << result << '\n' << output;
+        EXPECT_NEAR(std::stod(output.substr(start + std::strlen(result))), expected, tolerance) << result;
+    }
+
+    const Copy copy = Start();
+    EXPECT_EQ(Ask(copy, ("app.openproject(" + name + ".prj)").c_str()), "RETVAL:\n");
+    EXPECT_EQ(Exit(copy), 0);
+}
+
+// The lasers' values come from a separate calculation with the same equations, which is good to 5 %.
+const Example kExamples[] = {
+    {"laser",
+     {{"effective index", 3.2324, 2e-4},
+      {"confinement", 0.086, 0.001},
+      {"loss (1/cm)", 10.9, 0.1},
+      {"threshold (mA)", 8.1, 0.4},
+      {"slope of one facet (W/A)", 0.31, 0.016}}},
+    {"dfb_laser",
+     {{"power of one end (mW)", 9.6, 0.48},
+      {"line from the Bragg wavelength (nm)", -1.1, 0.1},
+      {"side-mode suppression (dB)", 50, 5},
+      {"relaxation peak (GHz)", 8.8, 0.45}}},
+    {"ring_filter", {{"transmission at resonance", 0.3099, 5e-4}, {"free spectral range (nm)", 5.72, 0.01}}},
+    {"modes",
+     {{"wire, TE index", 2.356, 0.005},
+      {"wire, TM index", 1.738, 0.005},
+      {"wire, TE group index", 4.15, 0.02},
+      {"fibre, LP01 index", 1.47344554, 2e-8}}},
+    {"width_sweep", {{"TE index at 0.45 um", 2.356, 0.005}}},
+};
+
+INSTANTIATE_TEST_SUITE_P(, Examples, testing::ValuesIn(kExamples), [](const auto& each) { return each.param.name; });
 
 TEST_F(Program, SettingsSurviveARestartWithThoseItDoesNotKnow) {
     home.Write(kSettingsFile, "vGroupTol=0.123456789012\nfromTheFuture=$HOME\ndefaultLambda=-3\ndebug=lots\n");
