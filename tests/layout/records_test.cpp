@@ -1,5 +1,6 @@
 #include <sstream>
 
+#include "circuit/elements/vqelement.h"
 #include "common/commands/valuetypes.h"
 #include "editor/constraints/ktconstraints.h"
 #include "layoutfixture.h"
@@ -45,19 +46,27 @@ void ChangeAllMembers(KTObject& object, int& counter) {
     }
 }
 
+bool IsReference(const ktClassInfo& info) {
+    return std::string_view(info.name).ends_with("Ref");
+}
+
 // Every document class that the program has, and every one that it will get.
 TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
     Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,1,1)");
+    Do("p.addsubnode(VqDevice,C)");
+    ktDevice& circuit = At<ktDevice>("p.findnode(C).vqdevice");
     int numClasses = 0;
     for (const ktClassInfo* info : ktAllClasses()) {
         if (!info->IsKindOf(ktAppObject::getStaticClassInfo()) || !info->GetConstructor()) continue;
-        // Those of a circuit need their circuit: tests/circuits builds one of each by statements.
-        if (std::string_view(info->name).starts_with("Vq")) continue;
+        const bool isElement = info->IsKindOf(VqElement::getStaticClassInfo()) && !IsReference(*info);
+        // The other parts of a circuit cannot stand alone; the tests of circuits and of blocks build them.
+        if (!isElement && std::string_view(info->name).starts_with("Vq")) continue;
+        ktDevice& document = isElement ? circuit : Document();
         SCOPED_TRACE(info->name);
         ++numClasses;
         const auto create = [&] {
             auto object = ktDowncast<ktAppObject>(info->CreateObject());
-            object->SetParent(dynamic_cast<ktDevice*>(object.get()) ? static_cast<KTObject*>(node) : &Document());
+            object->SetParent(dynamic_cast<ktDevice*>(object.get()) ? static_cast<KTObject*>(node) : &document);
             return object;
         };
         const auto object = create();
@@ -65,7 +74,7 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
             constraint->SetObjects(constraint->GetNumNeeded() == 1 ? std::vector{&Object(2)}
                                                                    : std::vector{&Object(2), &Object(1)});
         else if (auto* placed = dynamic_cast<ktAppPlacedObject*>(object.get()))
-            placed->SetObjectLayer(Document().GetObjectLayer(1));
+            placed->SetObjectLayer(document.GetObjectLayer(1));
         int counter = 0;
         ChangeAllMembers(*object, counter);
 
@@ -77,7 +86,7 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
         EXPECT_EQ(RecordOf(*object->Copy(map)), record);
         EXPECT_TRUE(record.find("*w/2") == record.npos || !object->IsExpressionFree());
     }
-    EXPECT_GT(numClasses, 15);
+    EXPECT_GT(numClasses, 30);
 }
 
 TEST_F(Records, AWholeDocumentSurvivesSavingAndCopying) {

@@ -14,6 +14,7 @@
 #include "common/network/ktserver.h"
 #include "scripting/scriptingtest.h"
 #include "ui/application/runcontrol.h"
+#include "ui/scripting/ktcommandobjectgui.h"
 #include "ui/toolkit/modalloop.h"
 
 namespace fs = std::filesystem;
