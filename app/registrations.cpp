@@ -8,7 +8,7 @@
 #include "wx/wglib/nodes/wguidenode.h"
 
 // A new type goes to the end.
-std::vector<NodeType> NodeTypes() {
+std::vector<NodeType> ProgramNodeTypes() {
     return {
         // Without a block type no file can create a second manager; without a tree item class it is the tree's root.
         {.className = "ktProjectManager",

@@ -27,7 +27,7 @@ struct NodeType {
 };
 
 /// In the order of the menus and tools which add nodes.
-std::vector<NodeType> NodeTypes();
+std::vector<NodeType> ProgramNodeTypes();
 
 /// Installs the mode solvers, the reader of old waveguides and the material factory. Calling it again does no harm.
 void RegisterModels();

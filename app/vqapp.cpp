@@ -132,7 +132,7 @@ bool VqApp::RegisterTypesAndResources() {
 }
 
 void VqApp::RegisterNodeTypes() {
-    for (const NodeType& type : NodeTypes()) {
+    for (const NodeType& type : ProgramNodeTypes()) {
         const ktClassInfo* nodeClass = FindClass(type.className);
         if (!nodeClass) {
             warnfn("failure in registering node type \"%s\"\n", type.className);

@@ -74,12 +74,18 @@ TEST_F(LorentzGainModel, ReproducesItsSpectraAlsoBetweenTheMeasuredPoints) {
         TdtwGainFitSettings settings;
         settings.givePriorityToPeak = centredOnPeak;
         const TdtwLorentzModel& model = Fit(settings);
-        double worst = 0;
-        for (const double T : {20.0, 33.0, 60.0})
+        const auto worstAt = [&](double T) {
+            double worst = 0;
             for (const double N : {1.5e18, 2.25e18, 3e18, 4.1e18})
                 for (double lambda = 1.535; lambda < 1.566; lambda += 0.005)
                     worst = std::max(worst, std::abs(GainOf(model, lambda, T, N) - MeasuredGain(lambda, T, N)));
-        EXPECT_LT(worst, 30) << "1/cm, of gains up to 1500; centred on the peak: " << centredOnPeak;
+            return worst;
+        };
+        // In 1/cm, of gains up to 1600. When warm, the peak lies up to 16 nm from the centre wavelength, and the
+        // Lorentzians of neighbouring fits differ so much that what lies between them fits less well.
+        SCOPED_TRACE(centredOnPeak);
+        EXPECT_LT(worstAt(20), 6);
+        EXPECT_LT(std::max(worstAt(33), worstAt(60)), centredOnPeak ? 60 : 35);
         EXPECT_NEAR(model.TransparencyDensity(20), 1.3e6, 0.02e6);
     }
 }

@@ -62,6 +62,7 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
         // The other parts of a circuit cannot stand alone; the tests of circuits and of blocks build them.
         if (!isElement && std::string_view(info->name).starts_with("Vq")) continue;
         ktDevice& document = isElement ? circuit : Document();
+        if (std::string_view(info->name).starts_with("Old")) continue;  // only read, and replaced at once
         SCOPED_TRACE(info->name);
         ++numClasses;
         const auto create = [&] {

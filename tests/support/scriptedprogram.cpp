@@ -38,7 +38,7 @@ public:
     explicit Application(const ScratchFolder& folder) : workingFolder_(folder.Path().string()) {
         setProjectManager(std::make_unique<ktProjectManager>());
         setCommandObject(std::make_unique<RecordingCommands>(this));
-        for (const NodeType& type : NodeTypes()) Register(type);
+        for (const NodeType& type : ProgramNodeTypes()) Register(type);
         RegisterModels();
         SFHandler::InitialiseCacheDir(folder.File("cache").c_str());
         ktClearClipboard();
