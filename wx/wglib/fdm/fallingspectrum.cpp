@@ -19,17 +19,40 @@ constexpr double kBoundSlack = 1e-5;
 FallingSpectrum::FallingSpectrum(const SparseMatrix& matrix, Options options)
     : matrix_(matrix), options_(std::move(options)), shift_(options_.upperBound + kClearance * options_.scale) {}
 
+/// One start vector holds only one mixture of degenerate modes, and the iteration finds the others by the luck of
+/// rounding. So where it finds any, other start vectors are tried until one brings nothing new.
 std::vector<EigenPair> FallingSpectrum::Solve(int count, EigenOptions::Selection selection) {
+    constexpr double kLeastNewPart = 0.03;
+    std::vector<EigenPair> batch;
+    bool mayLackPartners = true;
+    for (unsigned seed = 1; mayLackPartners; ++seed) {
+        mayLackPartners = false;
+        for (EigenPair& pair : SolveOnce(count, selection, seed)) {
+            const bool hasPartners = CountPartners(pair, batch) > 0;
+            if (hasPartners) {
+                // Two vectors of the same run are independent, however small their angle.
+                if (!(Orthogonalise(pair, batch) > (seed == 1 ? 0 : kLeastNewPart))) continue;
+                mayLackPartners = true;
+            }
+            if (hasPartners || seed == 1) batch.push_back(std::move(pair));
+        }
+    }
+    SortFalling(batch);
+    return batch;
+}
+
+std::vector<EigenPair> FallingSpectrum::SolveOnce(int count, EigenOptions::Selection selection, unsigned seed) {
     if (error) return {};
     if (!inverse_) inverse_.emplace(matrix_, shift_);
-    std::vector<EigenPair> batch = SparseEigenDriver(*inverse_, {.count = std::min(count, matrix_.Order() - 2),
+    std::vector<EigenPair> pairs = SparseEigenDriver(*inverse_, {.count = std::min(count, matrix_.Order() - 2),
                                                                  .selection = selection,
                                                                  .tolerance = options_.tolerance,
+                                                                 .seed = seed,
                                                                  .onStep = options_.onStep});
     // Rounding turns two equal real values into a conjugate pair.
-    for (EigenPair& pair : batch)
+    for (EigenPair& pair : pairs)
         if (std::abs(pair.value.imag()) < kDegenerate * options_.scale / 2) pair.value.imag(0);
-    return batch;
+    return pairs;
 }
 
 void FallingSpectrum::FetchNearest(int count) {
@@ -61,8 +84,7 @@ void FallingSpectrum::Fetch(int count) {
 
 /// Into the lowest gap between the known values, so that few of them are found again.
 void FallingSpectrum::MoveShiftDown() {
-    std::stable_sort(known_.begin(), known_.end(),
-                     [](const EigenPair& a, const EigenPair& b) { return a.value.real() > b.value.real(); });
+    SortFalling(known_);
     for (auto below = std::ssize(known_) - 1; below > 0; --below) {
         const double upper = known_[below - 1].value.real(), lower = known_[below].value.real();
         if (upper - lower < 2 * kClearance * options_.scale) continue;
@@ -77,16 +99,21 @@ bool FallingSpectrum::AreDegenerate(const EigenPair& a, const EigenPair& b) cons
     return std::abs(a.value - b.value) < kDegenerate * std::max(options_.scale, std::abs(a.value));
 }
 
-bool FallingSpectrum::MakeIndependent(EigenPair& pair, const std::vector<EigenPair>& batch) const {
-    constexpr double kLeastNewPart = 1e-3;
-    const auto isPartner = [&](const EigenPair& other) { return AreDegenerate(pair, other); };
-    if (std::count_if(known_.begin(), known_.end(), isPartner) >= std::count_if(batch.begin(), batch.end(), isPartner))
-        return false;
+int FallingSpectrum::CountPartners(const EigenPair& pair, const std::vector<EigenPair>& others) const {
+    return static_cast<int>(
+        std::ranges::count_if(others, [&](const EigenPair& other) { return AreDegenerate(pair, other); }));
+}
 
-    for (const EigenPair& other : known_) {
-        if (!isPartner(other)) continue;
+double FallingSpectrum::Orthogonalise(EigenPair& pair, const std::vector<EigenPair>& others) const {
+    for (const EigenPair& other : others) {
+        if (!AreDegenerate(pair, other)) continue;
         const double shared = DotProduct(pair.vector, other.vector);
         for (std::size_t k = 0; k < pair.vector.size(); ++k) pair.vector[k] -= shared * other.vector[k];
     }
-    return Normalise(pair.vector) > kLeastNewPart;
+    return Normalise(pair.vector);
+}
+
+bool FallingSpectrum::MakeIndependent(EigenPair& pair, const std::vector<EigenPair>& batch) const {
+    constexpr double kLeastNewPart = 1e-3;
+    return CountPartners(pair, known_) < CountPartners(pair, batch) && Orthogonalise(pair, known_) > kLeastNewPart;
 }

@@ -31,9 +31,13 @@ public:
 
 private:
     std::vector<EigenPair> Solve(int count, EigenOptions::Selection selection);
+    std::vector<EigenPair> SolveOnce(int count, EigenOptions::Selection selection, unsigned seed);
     void MoveShiftDown();
     /// False when the pair is known.
     bool MakeIndependent(EigenPair& pair, const std::vector<EigenPair>& batch) const;
+    /// Takes the vectors of its degenerate partners out of the pair's, and returns the length that was left.
+    double Orthogonalise(EigenPair& pair, const std::vector<EigenPair>& others) const;
+    int CountPartners(const EigenPair& pair, const std::vector<EigenPair>& others) const;
     bool AreDegenerate(const EigenPair& a, const EigenPair& b) const;
 
     const SparseMatrix& matrix_;

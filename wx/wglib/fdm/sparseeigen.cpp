@@ -55,9 +55,9 @@ private:
         ~BusyScope() { isBusy_ = false; }
     };
 
-    /// Always the same, unlike ARPACK's own, so that a result does not depend on what was solved before.
+    /// Unlike ARPACK's own, it does not depend on what was solved before.
     void ChooseStart() {
-        std::minstd_rand random;
+        std::mt19937 random(options_.seed);
         residual_.resize(n_);
         for (double& element : residual_) element = static_cast<double>(random()) / random.max() - 0.5;
     }
@@ -114,8 +114,7 @@ private:
             EigenPair pair{inverse_.GetShift() + 1.0 / std::complex(re[k], im[k]), {column, column + n_}};
             if (std::isfinite(std::abs(pair.value)) && Normalise(pair.vector) > 0) pairs.push_back(std::move(pair));
         }
-        std::stable_sort(pairs.begin(), pairs.end(),
-                         [](const EigenPair& a, const EigenPair& b) { return a.value.real() > b.value.real(); });
+        SortFalling(pairs);
         return pairs;
     }
 
@@ -165,6 +164,10 @@ std::optional<EigenPair> RefineEigenPair(ShiftedInverse& inverse, std::span<cons
     std::vector<EigenPair> pairs = SparseEigenDriver(inverse, {.tolerance = tolerance, .start = start});
     if (pairs.empty()) return std::nullopt;
     return std::move(pairs.front());
+}
+
+void SortFalling(std::vector<EigenPair>& pairs) {
+    std::ranges::stable_sort(pairs, std::greater(), [](const EigenPair& pair) { return pair.value.real(); });
 }
 
 double DotProduct(std::span<const double> a, std::span<const double> b) {

@@ -24,6 +24,7 @@ struct EigenOptions {
     Selection selection = kNearShift;
     double tolerance = 1e-12;
     std::span<const double> start{};  ///< may be empty
+    unsigned seed = 1;                ///< of the random start that is taken then
     std::function<void()> onStep{};   ///< may be empty
 };
 
@@ -33,6 +34,9 @@ std::vector<EigenPair> SparseEigenDriver(ShiftedInverse& inverse, const EigenOpt
 
 /// The pair that `start` leads to. Fast when the shift is close to its value, and keeps the mixture of degenerate ones.
 std::optional<EigenPair> RefineEigenPair(ShiftedInverse& inverse, std::span<const double> start, double tolerance);
+
+/// By the real part; equal ones keep their order.
+void SortFalling(std::vector<EigenPair>& pairs);
 
 double DotProduct(std::span<const double> a, std::span<const double> b);
 /// Scales to unit length and returns the length before. Zeros stay.

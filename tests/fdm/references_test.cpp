@@ -1,0 +1,129 @@
+// Modes of the finite-difference solver against exact and published values.
+
+#include <cmath>
+#include <numbers>
+
+#include "fdmguides.h"
+
+namespace {
+
+using testing::DoubleNear;
+using testing::Pointwise;
+
+class FdmReference : public FdmGuides {
+protected:
+    /// 1 um across, of index 1.45 in air, for 1 um.
+    void NewRod() {
+        NewGuide("mwguideNode", 1);
+        Do("g.width=4; g.height=4");
+        AddShape("ellipse", 2, 2, 1, 1, 1.45);
+    }
+};
+
+TEST_F(FdmReference, ASlabConvergesWithTheSquareOfTheStep) {
+    constexpr double kTE = 3.0739307, kTM = 2.6438090;
+    for (bool alongX : {true, false}) {
+        NewSlab(alongX, 1.55, {0.3, 3.5}, {1.35, 1.45});
+        EXPECT_NEAR(SlabIndex(alongX, true, 240), kTE, 7e-4);
+        EXPECT_NEAR(SlabIndex(alongX, true, 480), kTE, 7e-4 / 4);
+        EXPECT_NEAR(SlabIndex(alongX, false, 240), kTM, 2e-3);
+        EXPECT_NEAR(SlabIndex(alongX, false, 480), kTM, 2e-3 / 4);
+    }
+}
+
+TEST_F(FdmReference, TheGroupIndexOfASlabIsTheExactOne) {
+    NewSlab(false, 1.55, {0.3, 3.5}, {1.35, 1.45});
+    for (const auto& [isTE, exact] : {std::pair(true, 3.64103), std::pair(false, 4.22672)}) {
+        SlabIndex(false, isTE, 960);
+        EXPECT_NEAR(Number("e.list[1].modedata.update(1); e.list[1].modedata.neffg"), exact, 5e-4);
+    }
+}
+
+TEST_F(FdmReference, OpenWallsLetTheTailOfAModeOut) {
+    constexpr double kK0 = 2 * std::numbers::pi / 1.55, kCladding = 1.45;
+    for (const auto& [isTE, exact] : {std::pair(true, 1.4675143), std::pair(false, 1.4664630)}) {
+        for (bool alongX : {true, false}) {
+            NewSlab(alongX, 1.55, {1, 1.5}, {1.5, kCladding});
+            EXPECT_GT(std::abs(SlabIndex(alongX, isTE, 160) - exact), 1e-3);
+
+            Do(alongX ? "Ref& a = g.lhsbc; Ref& b = g.rhsbc" : "Ref& a = g.botbc; Ref& b = g.topbc");
+            Do("a.type=4; b.type=4");
+            EXPECT_NEAR(SlabIndex(alongX, isTE, 160), exact, 1e-5);
+
+            // The impedance of the tail itself.
+            const double decay = kK0 * std::sqrt(exact * exact - kCladding * kCladding);
+            const double u = isTE ? kK0 / decay : decay / (kK0 * kCladding * kCladding);
+            Do(Text("a.type=5; b.type=5; a.par=%.17g; b.par=%.17g", u / std::hypot(1, u), u / std::hypot(1, u)));
+            EXPECT_NEAR(SlabIndex(alongX, isTE, 160), exact, 2e-5);
+        }
+    }
+}
+
+TEST_F(FdmReference, ALayerOfLessThanThreeCellsKeepsItsTwoPolarisationsApart) {
+    constexpr double kTE = 2.1919674, kTM = 1.4983263;
+    NewSlab(false, 1.55, {0.1, 3.48}, {3.95, 1.444});
+    for (int cells : {170, 200, 231}) {
+        EXPECT_NEAR(SlabIndex(false, true, cells), kTE, 0.03) << cells;
+        EXPECT_NEAR(SlabIndex(false, false, cells), kTM, 0.012) << cells;
+    }
+}
+
+TEST_F(FdmReference, ARibHasItsPublishedIndices) {
+    NewGuide("rwguideNode", 1.15);
+    AddSlice(3, {{3, 3.40}, {0.5, 3.44}, {1.5, 1}});
+    AddSlice(3, {{3, 3.40}, {1, 3.44}, {1, 1}});
+    AddSlice(3, {{3, 3.40}, {0.5, 3.44}, {1.5, 1}});
+    EXPECT_THAT(Solve(120, 120, 2), Pointwise(DoubleNear(1e-4), {3.413132, 3.411608}));
+
+    // The rib is hardly hybrid, so one component tells nearly all.
+    Do("e.svp.solvid=23");
+    EXPECT_NEAR(Solve(120, 120, 1).at(0), 3.413132, 2e-4);
+    Do("e.svp.solvid=39");
+    EXPECT_NEAR(Solve(120, 120, 1).at(0), 3.411608, 2e-4);
+}
+
+TEST_F(FdmReference, ARoundRodConvergesToItsHybridMode) {
+    constexpr double kExact = 1.3091913072;
+    NewRod();
+    const auto errorAt = [&](int cells) { return std::abs(Solve(cells, cells, 2).at(0) - kExact); };
+    EXPECT_LT(errorAt(32), errorAt(16) / 4);
+    // What then remains is small but of first order, since a curved interface is given no off-diagonal permittivity.
+    for (int cells : {64, 96}) EXPECT_LT(errorAt(cells), 1e-4);
+    EXPECT_NEAR(Indices().at(0), Indices().at(1), 1e-9);
+}
+
+TEST_F(FdmReference, HalfAWindowGivesTheIndexOfTheWhole) {
+    NewRod();
+    Do("e.rvp.maxtefrac=50");
+    const double whole = Solve(97, 96, 1).at(0);
+    Do("e.svp.hsymmetry=2");
+    EXPECT_NEAR(Solve(96, 96, 1).at(0), whole, 1e-9);
+}
+
+TEST_F(FdmReference, ShapesGiveWhatTheSameLayersGive) {
+    // A core of less than three cells, on a substrate whose top is the core's bottom.
+    NewGuide("rwguideNode", 1.55);
+    AddSlice(0.7, {{0.83, 1.444}, {0.77, 1}});
+    AddSlice(0.6, {{0.83, 1.444}, {0.14, 3.48}, {0.63, 1}});
+    AddSlice(0.7, {{0.83, 1.444}, {0.77, 1}});
+    const std::vector<double> ofLayers = Solve(31, 30, 2);
+
+    NewGuide("mwguideNode", 1.55);
+    Do("g.width=2; g.height=1.6");
+    AddShape("rectangle", 1, 0.9, 0.6, 0.14, 3.48);
+    AddShape("rectangle", 1, 0.415, 2, 0.83, 1.444);
+    EXPECT_THAT(Solve(31, 30, 2), Pointwise(DoubleNear(1e-9), ofLayers));
+}
+
+TEST_F(FdmReference, AFeatureSmallerThanACellCountsWithItsArea) {
+    // To first order n^2 rises by the mean of the added permittivity, since the field of the empty window is even.
+    for (const auto& [type, area] : {std::pair("rectangle", 6e-6), std::pair("ellipse", 1.5e-6 * std::numbers::pi)}) {
+        NewGuide("mwguideNode", 1);
+        Do("g.width=1; g.height=1; g.lhsbc.type=3; g.rhsbc.type=3; g.botbc.type=3; g.topbc.type=3");
+        AddShape(type, 0.4321, 0.5678, 0.003, 0.002, 2);
+        EXPECT_NEAR(std::pow(Solve(10, 10, 1).at(0), 2) - 1, 3 * area, 0.01 * 3 * area) << type;
+    }
+    EXPECT_THAT(calcDiagnostics.GetLines(), testing::Contains(testing::HasSubstr("too low to resolve small features")));
+}
+
+}  // namespace
