@@ -10,7 +10,8 @@ LENGTH, REFLECTION = 300, 0.3  # um; of the power, at each facet
 trelion = Trelion()
 trelion.new_project("Laser")
 add_laser_ridge(trelion)
-confinement, loss = trelion.number("m.modedata.gammaE"), trelion.number("m.modedata.alpha")
+confinement = trelion.number("m.modedata.gammaE")
+loss = trelion.number("m.modedata.alpha") * 1e4  # 1/cm
 report("effective index", trelion.number("m.neff()"), "3.2324, separate calculation", digits=5)
 report("confinement", confinement, "0.086, separate calculation")
 report("loss (1/cm)", loss, "10.9, separate calculation")
@@ -36,6 +37,7 @@ slope = 1.2398 / 1.55 * mirror_loss / (loss + mirror_loss) / 2
 report("threshold (mA)", trelion.number("q.ith"),
        f"{per_width * RIDGE_WIDTH:.1f} to {per_width * (RIDGE_WIDTH + 1.8):.1f}, rate equations")
 report("slope of one facet (W/A)", trelion.number("q.dqe"), f"{slope:.3f}, rate equations")
+report("power of one facet at 40 mA (mW)", trelion.number("q.fitpower(40); q.fitpowerval"), "9.9, separate calculation")
 
 current, power = trelion.recording("i.currinst")[1], trelion.recording("w")[1]
 draw("laser.png", "current (mA)", "power of one facet (mW)", {"simulated": (current, power)})

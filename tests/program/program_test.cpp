@@ -157,7 +157,8 @@ const Example kExamples[] = {
      {{"effective index", 3.2324, 2e-4},
       {"confinement", 0.086, 0.001},
       {"loss (1/cm)", 10.9, 0.1},
-      {"threshold (mA)", 8.1, 0.4},
+      {"threshold (mA)", 8.1, 0.45},  // a ramp reads 0.1 mA more than steady currents do
+      {"power of one facet at 40 mA (mW)", 9.9, 0.15},
       {"slope of one facet (W/A)", 0.31, 0.016}}},
     {"dfb_laser",
      {{"power of one end (mW)", 9.6, 0.48},
