@@ -10,11 +10,11 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-/// The circuit `d` of the node `c`, in a project with the variables w = 0.25 and n = 2.
+/// The circuit `d` of the node `c`, in a project with the variable w = 0.25.
 class Circuit : public ScriptedProject {
 protected:
     Circuit() {
-        Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w,0.25); v.addvariable(n,2)");
+        Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,0.25)");
         Do("p.addsubnode(VqDevice,C)");
         NameCircuit();
     }

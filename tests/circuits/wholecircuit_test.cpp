@@ -34,8 +34,10 @@ constexpr const char* kElements[] = {"generaljoin",
 class WholeCircuit : public Circuit {
 protected:
     WholeCircuit() {
-        for (int i = 0; const char* element : kElements)
-            Do(ktFormat("d.add%s(1,%d,%d)", element, 2 * i, i % 3).Str()), ++i;
+        for (int i = 0; i < std::ssize(kElements); ++i) {
+            Do(ktFormat("Ref& e = d.add%s(1,%d,%d)", kElements[i], 2 * i, i % 3).Str());
+            if (kElements[i] == std::string("gainwgsection")) Do("e.numcontacts=3; e.refreshcontacts()");
+        }
         auto fibre = std::make_unique<VqFibreSection>();
         fibre->SetObjectLayer(Device().GetObjectLayer(1));
         fibre->UpdateGeometry();
@@ -44,7 +46,7 @@ protected:
            "s.setportdata(2,2,1,1,b,out)");
         Do("s.setindex(1,1,2,1,1); s.definewavelength(1,1.5); s.definewavelength(2,1.6); "
            "s.defineamplitude(1,2,0.6,0.8)");
-        Do("d.objects[16].refreshports(); d.objects[7].numcontacts=3; d.objects[7].refreshcontacts(); "
+        Do("d.objects[16].refreshports(); "
            "d.objects[3].setangle(90)");
         Do("d.objects[1].setsmatelt(3,1,0.7071067811865476,-1e-12,3); d.objects[4].setsmatelttm(4,2,0.1,0.2)");
         for (int i = 1; i < 18; ++i)
