@@ -20,9 +20,9 @@ KT_IMPLEMENT_CLASS(VqDevice, ktDevice)
 
 namespace {
 
-VqRunMembers RunMembersOf(const VqDevice& circuit) {
+VqRunMembers RunMembersOf(const std::vector<VqObject*>& objects) {
     VqRunMembers members;
-    for (VqObject* object : circuit.GetAll<VqObject>()) object->CollectRunMembers(members);
+    for (VqObject* object : objects) object->CollectRunMembers(members);
     return members;
 }
 
@@ -87,18 +87,35 @@ TDCalculator* VqDevice::GetOwnCalculator() const {
 }
 
 void VqDevice::UpdateSigList() {
+    ListSignalsOf(GetAll<VqObject>());
+}
+
+void VqDevice::UpdateInstList() {
+    ListInstrumentsOf(GetAll<VqObject>());
+}
+
+void VqDevice::SetIsHost(VqObject& object, bool isHost) {
+    if (isHost) {
+        const auto indexOf = [this](const VqObject* each) { return GetObjectIndex(each); };
+        hosts_.insert(std::ranges::upper_bound(hosts_, indexOf(&object), {}, indexOf), &object);
+    } else {
+        hosts_.erase(std::next(std::find(hosts_.rbegin(), hosts_.rend(), &object)).base());
+    }
+}
+
+void VqDevice::ListSignalsOf(const std::vector<VqObject*>& objects) {
     TDCalculator* calculator = GetOwnCalculator();
     if (!calculator) return;
-    const VqRunMembers members = RunMembersOf(*this);
+    const VqRunMembers members = RunMembersOf(objects);
     Refill(calculator->settings.signals, members.driveSignals);
     Refill(calculator->settings.optoSignals, members.sourceSignals);
     GetEventNode().RaiseEvent(VQEVT_SIGNALS_CHANGED);
 }
 
-void VqDevice::UpdateInstList() {
+void VqDevice::ListInstrumentsOf(const std::vector<VqObject*>& objects) {
     TDCalculator* calculator = GetOwnCalculator();
     if (!calculator) return;
-    auto instruments = RunMembersOf(*this).instruments;
+    auto instruments = RunMembersOf(objects).instruments;
     std::ranges::stable_sort(instruments, {}, [](const auto& entry) { return entry.first; });
     calculator->settings.instruments.clear();
     for (const auto& [group, instrument] : instruments) calculator->settings.instruments.append(instrument);

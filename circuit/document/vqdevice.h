@@ -111,6 +111,10 @@ private:
     friend class VqObject;
 
     TDCalculator* GetOwnCalculator() const;
+    /// Enters the object into `hosts_`, or takes it out.
+    void SetIsHost(VqObject& object, bool isHost);
+    void ListSignalsOf(const std::vector<VqObject*>& objects);
+    void ListInstrumentsOf(const std::vector<VqObject*>& objects);
     VqDeviceNode* ExpectCircuitNode(const char* caller) const;
     bool ReadLibraries(TextBlock& in);
 
@@ -123,6 +127,7 @@ private:
     ktAppObject* AddBBRefCommand(int layer, double z, double x, int block);
 
     std::unique_ptr<VqNameRegister> names_;
+    std::vector<VqObject*> hosts_;  ///< the objects with signals or instruments, in the order of the list
     std::vector<std::unique_ptr<VqDevice>> subDevices_;
     std::unique_ptr<VqBBLibraryList> libraries_;
     std::unique_ptr<VqDeviceLabelsList> labels_;

@@ -54,6 +54,7 @@ void VqObject::UpdateListedName() {
 
 void VqObject::EnterCircuit(VqDevice& circuit) {
     memberOf_ = &circuit;
+    listedIndex_ = circuit.GetNumObjects();  // where it most likely is
     if (name_.Empty()) SetDefaultName();
     UpdateListedName();
     UpdateRunMembers();
@@ -61,9 +62,10 @@ void VqObject::EnterCircuit(VqDevice& circuit) {
 
 // Its signals and instruments leave the calculator's lists by themselves.
 void VqObject::LeaveCircuit() {
-    if (memberOf_) memberOf_->names_->Remove(std::exchange(listedName_, ""));
+    if (!memberOf_) return;
+    memberOf_->names_->Remove(std::exchange(listedName_, ""));
+    if (!std::exchange(listedMembers_, {}).IsEmpty()) memberOf_->SetIsHost(*this, false);
     memberOf_ = nullptr;
-    listedMembers_ = {};
 }
 
 void VqObject::NotifyAfterRemoval() {
@@ -71,20 +73,21 @@ void VqObject::NotifyAfterRemoval() {
     LeaveCircuit();
 }
 
-// Filling the lists takes a walk through the whole circuit, so it is done only when they would come out otherwise.
+// Every statement ends here, so the lists are filled anew only when they would come out otherwise.
 void VqObject::UpdateRunMembers() {
     if (!memberOf_) return;
     VqRunMembers now;
     CollectRunMembers(now);
     const VqRunMembers before = std::exchange(listedMembers_, now);
+    if (now.IsEmpty() != before.IsEmpty()) memberOf_->SetIsHost(*this, !now.IsEmpty());
 
     if (now.driveSignals != before.driveSignals || now.sourceSignals != before.sourceSignals)
-        memberOf_->UpdateSigList();
+        memberOf_->ListSignalsOf(memberOf_->hosts_);
     else if (!now.driveSignals.empty() || !now.sourceSignals.empty())
         memberOf_->GetEventNode().RaiseEvent(VQEVT_SIGNALS_CHANGED);
 
     if (now.instruments != before.instruments)
-        memberOf_->UpdateInstList();
+        memberOf_->ListInstrumentsOf(memberOf_->hosts_);
     else if (!now.instruments.empty())
         memberOf_->GetEventNode().RaiseEvent(VQEVT_INSTRUMENTS_CHANGED);
 }

@@ -33,6 +33,7 @@ enum class VqInstrumentGroup {
 struct VqRunMembers {
     bool operator==(const VqRunMembers&) const = default;
 
+    bool IsEmpty() const { return driveSignals.empty() && sourceSignals.empty() && instruments.empty(); }
     void Add(VqInstrumentGroup group, Instrument& instrument) { instruments.emplace_back(group, &instrument); }
     /// Each in the group of its kind.
     void Add(const InstrumentList& list);
