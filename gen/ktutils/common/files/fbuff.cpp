@@ -130,6 +130,12 @@ void FBuff::Append(const FBuff& other) {
     other.setPosn(other.getLen());
     const FBuff lines = other;  // it may be this buffer
     lines.setPosn(0);
+    if (lines.text_.size() > text_.size()) {
+        // Room for a large block at once, its indents and what closes it too, in place of many doublings.
+        AppendIndented(0, "");
+        storage_->text.reserve(text_.size() + lines.text_.size() + lines.text_.size() / 4);
+        text_ = storage_->text;
+    }
     for (std::string_view line; !(line = lines.NextLine()).empty();) Append(line);
 }
 
