@@ -21,6 +21,8 @@ public:
 
     /// Forgets the steps: what the document is now cannot be undone.
     void TakeBaseCopy();
+    /// False until the first edit or TakeBaseCopy.
+    bool HasBaseCopy() const { return baseCopy_ != nullptr; }
 
     /// Errors stay in `error`; what a failed text had changed before is taken back where the history allows it.
     /// The statement may delete the node, and this manager with it.

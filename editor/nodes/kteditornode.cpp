@@ -38,7 +38,7 @@ bool ktEditorNode::ReadTB(TextBlock& block) {
     device->SetParent(this);
     if (!device->ReadBlock(block)) return false;
     SetDevice(std::move(device));
-    commandManager_->TakeBaseCopy();
+    if (commandManager_->HasBaseCopy()) commandManager_->TakeBaseCopy();  // the first one is left to Prepare
     ClearNodes();
     CreateChildNodes(block);
     return true;

@@ -12,8 +12,11 @@ using CircuitNode = Circuit;
 
 TEST_F(CircuitNode, TheProjectIsModifiedByEditsAndSettingsButNotByOpeningOrAsking) {
     Do("d.addgainwgsection(1,0,0); d.addcurrdrive(1,1,1); d.objects[2].elecsig.insert(RAMP,1)");
-    const std::pair<const char*, bool> cases[] = {{"d.objects[1].length", false}, {"d.copyobjects(1)", false}, {"c.tdcalculator.zstep=5", true},
-                                                  {"d.objects[2].elecsig.sigeltlist[1].f2=9", true}, {"d.objects[1].setposition(1,1)", true}};
+    const std::pair<const char*, bool> cases[] = {{"d.objects[1].length", false},
+                                                  {"d.copyobjects(1)", false},
+                                                  {"c.tdcalculator.zstep=5", true},
+                                                  {"d.objects[2].elecsig.sigeltlist[1].f2=9", true},
+                                                  {"d.objects[1].setposition(1,1)", true}};
     for (const auto& [statement, modifies] : cases) {
         SaveAndReopen();
         NameCircuit();
@@ -40,11 +43,13 @@ TEST_F(CircuitNode, AFittedGainModelOutlastsUndoReopeningAndPasting) {
     std::string spectra = "<negainspectrum(1,0)> 41 1.45 1.65  2 20 60  1\n";
     for (int temperature = 0; temperature < 2; ++temperature) {
         spectra += "4 1e18 2e18 3e18 4e18\n";
-        for (int l = -20; l <= 20; ++l) spectra += ktFormat("%d %d %d %d\n", -400 - 9 * l * l, 300 - 9 * l * l, 800 - 9 * l * l, 1100 - 9 * l * l);
+        for (int l = -20; l <= 20; ++l)
+            spectra += ktFormat("%d %d %d %d\n", -400 - 9 * l * l, 300 - 9 * l * l, 800 - 9 * l * l, 1100 - 9 * l * l);
     }
     folder.Write("spectra.txt", spectra);
     folder.Write("gain.mat", "<materbase(2.21)>\nBEGIN QW\nRIX_POLYX 1 3.5\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
-    Do("Ref& s = d.addwgsection(1,0,0); s.effgroupindexte=3; c.tdcalculator.zstepsectionname=1; Ref& s = d.addgainwgsection(1,2,0)");
+    Do("Ref& s = d.addwgsection(1,0,0); s.effgroupindexte=3; c.tdcalculator.zstepsectionname=1; Ref& s = "
+       "d.addgainwgsection(1,2,0)");
     TdtwLorentzModelDBase& models = Node().GetLorentzModelDBase();
     EXPECT_FALSE(models.NewPendingModel("QW", kGainTE));
     EXPECT_EQ(TakeError(), "No RWG assigned to active waveguide \"GainWGSection-1\"\n");
