@@ -149,8 +149,14 @@ TEST_F(EffectiveIndex, FieldsHaveNoDivergenceAndCarryUnitPower) {
     AddSiliconWire();
     Do("e.rvp.nx=600; e.rvp.ny=222; e.rvp.maxnmodes=3; e.update()");
     for (const int mode : {1, FirstQuasiTM()}) {
-        ExpectNoDivergence(mode, 1, 1.6, 1.17, 1e-3);
-        ExpectNoDivergence(mode, 4, 1.6, 1.17, 1e-3);
+        // The field that lies along x is only approximate: its small y component is not part of its balance.
+        const int exact = mode == 1 ? 4 : 1, alongX = 5 - exact;
+        ExpectNoDivergence(mode, exact, 1.6, 1.17, 1e-3);
+        const std::complex<double> slope =
+            (FieldAt(mode, alongX, 1.601, 1.17) - FieldAt(mode, alongX, 1.599, 1.17)) / 0.002;
+        const std::complex<double> longitudinal = FieldAt(mode, alongX + 2, 1.6, 1.17);
+        EXPECT_NEAR(-kK0 * Index(mode) * longitudinal.imag() / slope.real(), 1, 1e-3);
+
         Do(Mode(mode) + ".profile.update()");
         // What is left is the error of the grid at the jumps of the field.
         EXPECT_NEAR(At<wgVMProfile>(Mode(mode) + ".profile.data").normalise(true).real(), 1, mode == 1 ? 3e-3 : 3e-2);
@@ -203,7 +209,8 @@ TEST_F(EffectiveIndex, NamesWhatItCannotSolveAndLeavesTheGuideAlone) {
         {"g.insertslice(4)", "g.deleteslices(4)", "empty slice or an invalid size"},
         {"e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"",
          "too many slices in rwg for quasi-2d YZ solver\n"},
-        {"e.svp.buff=\"V2 9 9 9 9 1\"", "e.svp.buff=\"V0\"", "too many vertical layers for quasi-2d XZ solver\n"}};
+        {"e.svp.buff=\"V3 1 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"",
+         "too many vertical layers for quasi-2d XZ solver\n"}};
     for (const auto& [change, back, message] : cases) {
         Do(change);
         const std::string before = Saved();

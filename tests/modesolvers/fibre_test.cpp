@@ -48,7 +48,7 @@ TEST_F(Fibre, HasTheGroupIndexAndDispersionOfItsEquation) {
 
 TEST_F(Fibre, TheGroupIndexHoldsTheDispersionOfItsMaterials) {
     AddFibre(25, 1, 40, 1, 1.55);
-    Do("g.layers[1].material=InP; e.update()");
+    Do("g.setmaterbase(materials.mat); g.layers[1].material=InP; e.update()");
     const double n = Index(1), group = Number("e.list[1].modedata.update(1); e.list[1].modedata.neffg");
     Do("e.svp.lambda=1.55*1.01; e.update()");
     const double longer = Index(1);
@@ -114,7 +114,7 @@ TEST_F(Fibre, NamesWhatItCannotSolve) {
     EXPECT_EQ(FailureOf("g.layers[2].nr11=1.46; e.update()"), "Bracketing failure in FWGuide routine\n");
     EXPECT_EQ(Number("e.nevals()"), 0);
     EXPECT_THAT(FailureOf("g.layers[2].nr11=1.44; g.layers[2].size=0; e.update()"), HasSubstr("zero width layer"));
-    EXPECT_EQ(FailureOf("g.layers[2].size=9; g.subtype=1; e.update()"),
+    EXPECT_EQ(FailureOf("g.layers[2].size=9; g.subtype=2; e.update()"),
               "Waveguide is not of the right form for SMF Solver");
 }
 

@@ -13,8 +13,10 @@ protected:
 
     ~GuideScripts() override { WgSolverSettings = {}; }
 
+    /// The first is called G.
     void AddGuide(const std::string& nodeType) {
-        Do("p.addsubnode(" + nodeType + ",G); Ref& g = p.findnode(G); Ref& e = g.evlist");
+        const std::string name = std::string(++guides_, 'G');
+        Do("p.addsubnode(" + nodeType + "," + name + "); Ref& g = p.findnode(" + name + "); Ref& e = g.evlist");
     }
 
     void Set(const std::string& region, const char* property, double value) {
@@ -75,4 +77,7 @@ protected:
         EXPECT_LT(std::abs(transverse - longitudinal), tolerance * std::abs(transverse))
             << "mode " << mode << ", component " << component;
     }
+
+private:
+    int guides_ = 0;
 };

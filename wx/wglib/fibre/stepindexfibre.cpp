@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "common/numbers/constants.h"
-#include "ktnr/special/ktbessel.h"
 #include "wx/wglib/roots/zbrent.h"
 
 namespace {
@@ -13,18 +12,24 @@ namespace {
 /// Just beyond the first zero of J0. The fundamental mode is the only one below it.
 constexpr double kLargestU = 2.404826;
 
-/// K0 and K1 times exp(x), which do not underflow.
-struct ScaledK {
-    explicit ScaledK(double x) {
-        double i, iSlope, iExponent, kExponent;
-        besselIK(i, k0, iSlope, k1, iExponent, kExponent, x, 0.0, true);
-        const double scale = std::exp(kExponent + x);
-        k0 *= scale;
-        k1 *= -scale;
-    }
+/// K(x) exp(x), which does not underflow.
+double ScaledBesselK(int order, double x) {
+    constexpr double kLarge = 30;  // from here on the asymptotic series is exact to rounding, and faster
+    if (x < kLarge) return std::cyl_bessel_k(order, x) * std::exp(x);
 
-    double k0 = 0;
-    double k1 = 0;
+    double sum = 0, term = 1;
+    for (int k = 1; std::abs(term) > 1e-17; ++k) {
+        sum += term;
+        term *= (4 * order * order - (2 * k - 1) * (2 * k - 1)) / (8 * k * x);
+    }
+    return sum * std::sqrt(physics::kPi / (2 * x));
+}
+
+struct ScaledK {
+    explicit ScaledK(double x) : k0(ScaledBesselK(0, x)), k1(ScaledBesselK(1, x)) {}
+
+    double k0;
+    double k1;
 };
 
 /// w K1(w)/K0(w)

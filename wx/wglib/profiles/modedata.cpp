@@ -44,17 +44,13 @@ void CalcGroupIndex(wgModeData& data, wgCalcEngine& engine) {
     if (error) return;
 
     if (!longer.IsEmpty() && !shorter.IsEmpty()) {
-        const auto beta = [](const wgEval& at) { return at.getBeta().real(); };
-        const auto neff = [&](const wgEval& at) { return beta(at) / at.ko(); };
-        const auto groupIndexBetween = [&](const wgEval& a, const wgEval& b, double middle) {
-            return -(beta(b) - beta(a)) / step * middle * middle / physics::kTwoPi;
-        };
-        const double groupIndexSlope =
-            (groupIndexBetween(mode, longer, lambda + step / 2) - groupIndexBetween(shorter, mode, lambda - step / 2)) /
-            step;  // 1/um
+        // Differences of the index, not of beta, whose own curvature would pass for a dispersion.
+        const auto neff = [](const wgEval& at) { return at.getBeta().real() / at.ko(); };
+        const double slope = (neff(longer) - neff(shorter)) / (2 * step);
+        const double curvature = (neff(longer) - 2 * neff(mode) + neff(shorter)) / (step * step);
 
-        data.neffg = neff(mode) - lambda * (neff(longer) - neff(shorter)) / (2 * step);
-        data.dispersion = groupIndexSlope / physics::kLightSpeed * 1e12;  // from s/(m um) to ps/(nm km)
+        data.neffg = neff(mode) - lambda * slope;
+        data.dispersion = -lambda * curvature / physics::kLightSpeed * 1e12;  // from s/(m um) to ps/(nm km)
         data.flags |= wgModeData::kGroupIndex;
     }
     mode.MatchesGuide(*engine.guide);  // puts the guide back to the mode's wavelength
