@@ -5,11 +5,35 @@
 #include "app/settings.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "ui/application/ktapp.h"
+#include "ui/charts/engine/vztypes.h"
 #include "ui/sheets/propertysheet.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+
+namespace {
+
+constexpr const int* kByPosition = nullptr;
+
+void AddSolverRows(ktPropertyEditor& sheet) {
+    wgSolverSettingsRecord& settings = WgSolverSettings;
+    std::vector<KTString> schemes;
+    for (int n = 0; n < kvzMapSchemeCount; ++n) schemes.emplace_back(vzGetMapScheme(n).name);
+
+    sheet.AddSubheader("Mode solvers");
+    sheet.AddProp("errlim", "tolerance of the eigenvalue finders", settings.errlim, "", "%.3g");
+    sheet.AddProp("homer_opt", "manual root finder", settings.homer_opt, "fast;stable", kByPosition);
+    sheet.AddProp("evaltype", "eigenvalues shown as", settings.evaltype, "propagation constant;effective index",
+                  kByPosition);
+    sheet.AddProp("wgsolvermapscheme", "colour scheme of intensities", settings.wgsolvermapscheme, schemes,
+                  kByPosition);
+    sheet.AddProp("wgsolvermapschemebipolar", "colour scheme of signed fields", settings.wgsolvermapschemebipolar,
+                  schemes, kByPosition);
+    sheet.AddProp("maxvmpcachesize", "mode profiles kept in memory [MiB], 0 no limit", settings.maxvmpcachesize, "");
+}
+
+}  // namespace
 
 void EditOptions(ktApp& app) {
     constexpr int kPriorities[] = {1, 2, 3, 4, 5};
-    constexpr const int* kByPosition = nullptr;
     constexpr bool kUnitsColumn = false;
     constexpr int kRoomForAPath = 340;
     int cpuPriority = app.getCPUPriority();
@@ -31,6 +55,7 @@ void EditOptions(ktApp& app) {
                   CircuitSettings.bbLibDirPath, "");
     sheet.AddProp("debug", "verbosity of the solvers", CircuitSettings.debug, "");
     sheet.AddProp("msglevel", "diagnostic output, bit by bit", CircuitSettings.msglevel, "");
+    AddSolverRows(sheet);
 
     sheet.Execute();
     app.setCPUPriority(cpuPriority);

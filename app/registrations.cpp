@@ -1,10 +1,12 @@
 #include "app/registrations.h"
 
 #include "app/editorproject.h"
+#include "common/commands/ktcommand.h"
 #include "common/materials/materbase.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/models/legacywaveguide.h"
 #include "wx/wglib/engines/wgengineregistry.h"
+#include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/nodes/wguidenode.h"
 
 // A new type goes to the end.
@@ -117,6 +119,16 @@ void RegisterModels() {
     wgRegisterEngines();
     Materbase::setNewMaterFn(VqNewMater);
     WGuideNode::legacyReaderFn = ReadLegacyRWGuide;
+}
+
+void PublishSolverSettings(KTObject& application) {
+    const auto setDefaults = [] { WgSolverSettings.maxvmpcachesize = 0; };
+    application.PublishVar("errlim", WgSolverSettings.errlim, "tollerance in eigenvalue finders");
+    application.PublishVar("homer_opt", WgSolverSettings.homer_opt,
+                           "manual root finder type in WG-Solver: 0=fast , 1=stable");
+    application.PublishVar("evaltype", WgSolverSettings.evaltype,
+                           "display type for eigenvalues: 0=propagation const.,1=eff.idx.");
+    application.PublishFunction("setdefaults", setDefaults, "(): set defaults");
 }
 
 MaterB* VqNewMater(const char* name) {

@@ -6,6 +6,7 @@
 
 #include "common/files/textblock.h"
 
+class KTObject;
 class ktClassInfo;
 class MaterB;
 
@@ -31,6 +32,9 @@ std::vector<NodeType> ProgramNodeTypes();
 
 /// Installs the mode solvers, the reader of old waveguides and the material factory. Calling it again does no harm.
 void RegisterModels();
+
+/// For the OnPublish of the application.
+void PublishSolverSettings(KTObject& application);
 
 /// The material factory: the caller owns the result.
 MaterB* VqNewMater(const char* name);

@@ -13,10 +13,12 @@
 #include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
 #include "ui/toolkit/wxtext.h"
+#include "wx/wglib/engines/wgsolversettings.h"
 
 namespace {
 
-void ForEachField(auto& defaults, auto visit) {
+void ForEachField(auto visit) {
+    CircuitDefaults& defaults = CircuitSettings;
     visit("defaultLambda", defaults.defaultLambda);
     visit("defaultNeff", defaults.defaultNeff);
     visit("defaultNgroup", defaults.defaultNgroup);
@@ -25,6 +27,12 @@ void ForEachField(auto& defaults, auto visit) {
     visit("bbLibDirPath", defaults.bbLibDirPath);
     visit("debug", defaults.debug);
     visit("msglevel", defaults.msglevel);
+    visit("errlim", WgSolverSettings.errlim);
+    visit("homer_opt", WgSolverSettings.homer_opt);
+    visit("evaltype", WgSolverSettings.evaltype);
+    visit("wgsolvermapscheme", WgSolverSettings.wgsolvermapscheme);
+    visit("wgsolvermapschemebipolar", WgSolverSettings.wgsolvermapschemebipolar);
+    visit("maxvmpcachesize", WgSolverSettings.maxvmpcachesize);
 }
 
 // Numbers are stored as our own texts: the toolkit would keep six digits.
@@ -55,14 +63,18 @@ KTString UserConfigurationFolder() {
 
 void ReadDefaults(wxConfigBase& config) {
     const double lambdaBefore = CircuitSettings.defaultLambda;
-    ForEachField(CircuitSettings, [&](const char* key, auto& field) {
+    ForEachField([&](const char* key, auto& field) {
         if (wxString text; config.Read(key, &text)) Take(FromWx(text), field);
     });
     if (CircuitSettings.defaultLambda <= 0) CircuitSettings.defaultLambda = lambdaBefore;
+
+    WgSolverSettings.solverVerbosity = CircuitSettings.debug;
+    WgSolverSettings.messageLevel = CircuitSettings.msglevel;
+    WgSolverSettings.defaultWavelength = CircuitSettings.defaultLambda;
 }
 
 void WriteDefaults(wxConfigBase& config) {
-    ForEachField(CircuitSettings, [&](const char* key, const auto& field) { config.Write(key, ToWx(TextOf(field))); });
+    ForEachField([&](const char* key, const auto& field) { config.Write(key, ToWx(TextOf(field))); });
 }
 
 void CheckDefaultsAfterReading() {
@@ -72,6 +84,12 @@ void CheckDefaultsAfterReading() {
 }
 
 void RepairDefaultsBeforeWriting() {
+    constexpr double kTightestTolerance = 1e-12;
+    constexpr double kUselessTolerance = 0.1;
+    if (!(WgSolverSettings.errlim >= kTightestTolerance && WgSolverSettings.errlim < kUselessTolerance)) {
+        WgSolverSettings.errlim = kTightestTolerance;
+        TellStandardError("WARNING: errlim has silly value. So have reset it to 1e-12\n");
+    }
     if (CircuitSettings.defaultLambda >= 0) return;
     CircuitSettings.defaultLambda = 0;
     TellStandardError("WARNING: defaultlambda has silly value. So have reset it to 0\n");

@@ -220,4 +220,5 @@ void VqApp::CleanUp() {
 void VqApp::OnPublish() {
     ktApp::OnPublish();
     PublishVar("diagnosticlevel", calcDiagnostics.level, "level of the calculation diagnostics");
+    PublishSolverSettings(*this);
 }

@@ -11,6 +11,7 @@
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobject.h"
+#include "wx/wglib/engines/wgsolversettings.h"
 
 namespace {
 
@@ -47,11 +48,17 @@ public:
     ~Application() override {
         setProjectManager(nullptr);
         RunDisplay::Install(nullptr);
+        WgSolverSettings = {};
     }
 
     RecordingCommands& Commands() { return static_cast<RecordingCommands&>(*getCommandObj()); }
 
 private:
+    void OnPublish() override {
+        ktAppBase::OnPublish();
+        PublishSolverSettings(*this);
+    }
+
     void Register(const NodeType& type) {
         const ktClassInfo* nodeClass = FindClass(type.className);
         if (!nodeClass) return;
