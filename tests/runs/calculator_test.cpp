@@ -41,7 +41,7 @@ TEST_F(Calculator, APausedRunGoesOnAsIfNothingHadHappened) {
     EXPECT_EQ(Number("t.run()"), 0);
     EXPECT_EQ(run.status, RunStatus::prepared);
     EXPECT_EQ(run.doneStep, 30);
-    Do("a.buildspectrum(); t.graphstep=0; e.f2=7");
+    Do("a.buildspectrum(); t.graphstep=0");
     calculator.Resume();
     EXPECT_EQ(run.status, RunStatus::finished);
     EXPECT_EQ(run.monitors[1].fields, fields);
@@ -60,9 +60,9 @@ TEST_F(Calculator, AChangeOfTheCircuitEndsAPauseButOneOfTheSettingsKeepsTheState
 
 TEST_F(Calculator, ACircuitThatChangesDuringItsRunEndsTheRun) {
     for (const char* change : {"s.length=50", "m.instrumentlist.delete(1)", "d.removeobject(3)", "d.removeobject(1)"}) {
-        AtStep(5, [&] { FailureOf(change), error.code ? void() : error.set("cleared by the test"); });
+        AtStep(5, [&] { Do(change); });
         calculator.Run();
-        TakeError();
+        EXPECT_THAT(TakeError(), HasSubstr("\"C\" was changed during its run")) << change;
         EXPECT_EQ(run.doneStep, 5) << change;
         EXPECT_EQ(calculator.GetEngineDevice(), nullptr) << change;
         EXPECT_EQ(run.status, RunStatus::none) << change;

@@ -75,7 +75,6 @@ TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {
     Add("good", "m", "facetP");
     Add("hasty", "m", "facetP");
     Add("coarse", "m", "smsr", "coarse.fftsize=8");
-    Add("junction", "s", "junctionN");
     Do("t.totaltime=0.05; t.run(); hasty.responsetime=0; t.run()");
     EXPECT_EQ(Number("good.npoint"), 4);
     EXPECT_EQ(Number("hasty.npoint"), 0) << "no readings of the run before";

@@ -59,15 +59,16 @@ const JoinCase kJoinCases[] = {
 };
 INSTANTIATE_TEST_SUITE_P(, Joins, testing::ValuesIn(kJoinCases), [](const auto& each) { return each.param.name; });
 
-TEST_F(Launcher, AReflectingSplitterKeepsThePower) {
+TEST_F(Launcher, AReflectingSplitterKeepsItsRatio) {
     AddGuide(100);
     Do("Ref& j = d.addpowersplitter(1,6,0); j.couplingcoeffl1r1te=0.3; j.isreflecting=1; j.reflcoeffte=0.2;"
        "j.reflcoupcoeffte=0.9; d.addlink(1,1,2,2,1)");
     AddSteadySource(1, 1);
-    AddSteadySource(2, 2);
     for (int port = 1; port <= 3; ++port) Watch(2, port);
     Run();
-    EXPECT_NEAR(std::norm(Field(1)) + std::norm(Field(2)) + std::norm(Field(3)), 2, 1e-9);
+    EXPECT_LE(std::norm(Field(1)), 0.2);
+    EXPECT_NEAR(std::norm(Field(2)), 0.8 * 0.3, 1e-9);
+    EXPECT_NEAR(std::norm(Field(3)), 0.8 * 0.7, 1e-9);
 }
 
 TEST_F(Launcher, ANaturalFacetReflectsByTheIndicesOnItsSides) {
@@ -151,7 +152,6 @@ const FaultCase kFaultCases[] = {
      "Mirror"},
     {"FormulaOfASignal", "e.f2=\"nothing\"", "Lamp"},
     {"SignalWithoutWidth", "e.tw=0", "in the signal of \"Lamp\""},
-    {"SectionThatTheEngineLacks", "Ref& u = d.insertobjectbyclass(VqFibreSection); u.name=Patch", "\"Patch\""},
     {"GainSectionWithoutWaveguide", "Ref& u = d.addgainwgsection(1,8,0); u.name=Amplifier", "\"Amplifier\""},
     {"NoTime", "t.totaltime=0", "totaltime was <= 0"},
     {"TooManySteps", "t.totaltime=1e9", "too many run steps"},

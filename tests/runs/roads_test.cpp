@@ -8,6 +8,7 @@
 
 #include "common/numbers/constants.h"
 #include "support/scriptedcircuit.h"
+#include "wx/tdtw/analysis/spectrumanalyser.h"
 
 namespace {
 
@@ -24,7 +25,9 @@ protected:
 
     Spectrum BuildSpectrum() {
         Do("a.buildspectrum()");
-        return {Numbers("a.xdata"), Numbers("a.data[1]")};
+        // A statement prints six digits, too few to place the flank of a resonance.
+        const Array1d<float>& x = At<TDSpectrumAnalyser>("a").xdata;
+        return {{x.begin(), x.end()}, Numbers("a.data[1]")};
     }
 
     /// Gives both drives of the DFB laser one element.

@@ -31,13 +31,16 @@ int PositionNamedBy(const KTString& text) {
 
 }  // namespace
 
-/// While it lives the engine device is in use: a change of the circuit is noted, and takes effect at its end.
+/// While it lives the engine device is in use: a change of the circuit stops the run after the present step, and only
+/// then takes the device away.
 class TDCalculator::RunScope {
 public:
     explicit RunScope(TDCalculator& calculator) : calculator_(calculator) { calculator_.isRunning_ = true; }
     ~RunScope() {
         calculator_.isRunning_ = false;
-        if (std::exchange(calculator_.changedDuringRun_, false)) calculator_.Invalidate();
+        if (!std::exchange(calculator_.changedDuringRun_, false)) return;
+        calculator_.Invalidate();
+        error.set("The circuit \"%s\" was changed during its run.\n", calculator_.GetCircuitName().Chars());
     }
     RunScope(const RunScope&) = delete;
     RunScope& operator=(const RunScope&) = delete;
@@ -97,13 +100,10 @@ void TDCalculator::OnEvent(ktEvent& event, int) {
 
 /// The engine device no longer stands for the circuit.
 void TDCalculator::Invalidate() {
-    if (!isRunning_) {
-        ResetRunStatus();
-        return DropEngineDevice();
-    }
+    ResetRunStatus();
+    if (!isRunning_) return DropEngineDevice();
     // Before the device is built, as when gain models are fitted, a change does no harm.
-    if (!engineDevice_ || std::exchange(changedDuringRun_, true)) return;
-    error.set("The circuit \"%s\" was changed during its run.\n", GetCircuitName().Chars());
+    if (engineDevice_) changedDuringRun_ = runData.pauseRequested = true;
 }
 
 void TDCalculator::DropEngineDevice() {
@@ -178,7 +178,7 @@ void TDCalculator::Run() {
         const WorkingFolderScope forStateFile(GetProjectFolder());
         PrepareRun(*engineDevice_, settings, runData);
     }
-    if (error) return;
+    if (error || changedDuringRun_) return;
     CopyBackCouplingParms(*engineDevice_, *circuit_);
     circuit_->GetIntWGList()->PruneUnused();
     RunMainLoop(*engineDevice_, settings, runData);

@@ -162,7 +162,8 @@ void TDRunData::SampleMonitors(const CLDevice& device, int step) {
 }
 
 void TDRunData::UpdateInstruments(const CLDevice& device, const TDist& settings) {
-    if (error) return;
+    // Without a status the circuit has changed, and the list may hold instruments of an earlier run.
+    if (error || status != RunStatus::prepared) return;
     for (Instrument* instrument : settings.instruments) {
         if (instrument->IsPrepared()) instrument->OnScanStep(device, t);
     }
