@@ -101,7 +101,7 @@ TEST_F(Instruments, ThoseOfALaserAgreeWithOneAnotherAndWithItsThreshold) {
     EXPECT_NEAR(mean("half"), mean("atI") / 2, 1e-6);
     EXPECT_NEAR(mean("atJ"), mean("atI") * 1e-3 / 8 * 1e8, 0.01);
     EXPECT_NEAR(mean("k.voltinst") - mean("atV"), 0.060 * 5, 0.01) << "the contact has 5 ohm";
-    EXPECT_NEAR(mean("i.voltinst"), mean("k.voltinst"), 1e-3);
+    EXPECT_NEAR(mean("i.voltinst") - mean("k.voltinst"), 0.060, 1e-3) << "the drive has 1 ohm";
     EXPECT_NEAR(mean("atT"), 25, 20);
 
     // The gain makes up for 10.9 /cm of the guide and 40.1 /cm of the mirrors.
