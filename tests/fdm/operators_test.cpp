@@ -98,6 +98,19 @@ TEST(FallingSpectrum, EndsWithTheMatrixAndKnowsComplexValues) {
     EXPECT_NEAR(RefineEigenPair(onAnEigenvalue, std::vector(8, 1.0), 1e-12).value().value.real(), 4, 1e-11);
 }
 
+TEST(FallingSpectrum, NoGuessOfTheLastValueLosesAMode) {
+    const fdmAxis axis{20, 2};
+    const SparseMatrix matrix = FDMBuildOperator(MeshOf(axis, axis, Core(0.9, 1.05)), kVectorial, 5);
+    const std::vector<double> expected = ValuesOf(Highest(matrix, 225, 9));
+    for (double guess : {expected[5], 200.0, -150.0}) {
+        FallingSpectrum spectrum(matrix, {.upperBound = 225, .scale = 225, .expectedLast = guess});
+        spectrum.Fetch(6);
+        spectrum.Fetch(3);
+        EXPECT_THAT(ValuesOf({spectrum.waiting.begin(), spectrum.waiting.end()}),
+                    Pointwise(DoubleNear(1e-9), expected));
+    }
+}
+
 TEST(Operator, ParityBlocksHaveTheEigenpairsOfTheWhole) {
     struct Case {
         fdmWall wall;

@@ -115,6 +115,28 @@ TEST_F(FdmReference, ShapesGiveWhatTheSameLayersGive) {
     EXPECT_THAT(Solve(31, 30, 2), Pointwise(DoubleNear(1e-9), ofLayers));
 }
 
+TEST_F(FdmReference, AShapeMayCrossTheBordersOfAPeriodicWindow) {
+    const auto indexOfRodAt = [&](std::initializer_list<std::pair<double, double>> centres) {
+        NewGuide("mwguideNode", 1.55);
+        Do("g.width=1; g.height=1; g.lhsbc.type=3; g.rhsbc.type=3; g.botbc.type=3; g.topbc.type=3");
+        for (const auto& [x, y] : centres) AddShape("ellipse", x, y, 0.5, 0.5, 3);
+        return Solve(40, 40, 1).at(0);
+    };
+    // Only the few cells in which the rod's edge meets a border are averaged in another way.
+    EXPECT_NEAR(indexOfRodAt({{0.1, -0.05}, {1.1, -0.05}, {0.1, 0.95}, {1.1, 0.95}}), indexOfRodAt({{0.5, 0.5}}), 3e-3);
+}
+
+TEST_F(FdmReference, AGradedShapeConvergesWithTheSquareOfTheStep) {
+    NewGuide("mwguideNode", 1.55);
+    Do("g.width=8; g.height=8");
+    AddShape("rectangle", 4, 4, 8, 8, 0.1);
+    Do("c.transparencymode=1; c.hfunctype=1; c.vfunctype=1");
+    AddShape("rectangle", 4, 4, 8, 8, 1.45);
+    const double coarse = Solve(20, 20, 1).at(0), middle = Solve(40, 40, 1).at(0), fine = Solve(80, 80, 1).at(0);
+    EXPECT_GT(fine, 1.46);
+    EXPECT_NEAR((coarse - middle) / (middle - fine), 4, 0.5);
+}
+
 TEST_F(FdmReference, AFeatureSmallerThanACellCountsWithItsArea) {
     // To first order n^2 rises by the mean of the added permittivity, since the field of the empty window is even.
     for (const auto& [type, area] : {std::pair("rectangle", 6e-6), std::pair("ellipse", 1.5e-6 * std::numbers::pi)}) {

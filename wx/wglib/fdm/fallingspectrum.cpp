@@ -1,6 +1,9 @@
 #include "wx/wglib/fdm/fallingspectrum.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
 
 #include "common/errors/kterror.h"
 
@@ -55,29 +58,44 @@ std::vector<EigenPair> FallingSpectrum::SolveOnce(int count, EigenOptions::Selec
     return pairs;
 }
 
-void FallingSpectrum::FetchNearest(int count) {
-    std::vector<EigenPair> batch = Solve(count, EigenOptions::kNearShift);
+/// Adds the new pairs of a batch up to the value `highest`.
+void FallingSpectrum::Keep(std::vector<EigenPair> batch, double highest) {
     for (EigenPair& pair : batch) {
         if (!MakeIndependent(pair, batch)) continue;
-        known_.push_back(pair);
-        waiting.push_back(pair);
+        if (pair.value.real() <= shift_) known_.push_back(pair);
+        if (pair.value.real() <= highest) waiting.push_back(pair);
     }
-    std::erase_if(known_, [this](const EigenPair& pair) { return pair.value.real() > shift_; });
+}
+
+void FallingSpectrum::FetchNearest(int count) {
+    Keep(Solve(count, EigenOptions::kNearShift), std::numeric_limits<double>::infinity());
+}
+
+/// The closer the shift is to the lowest values, the faster they converge. It may come down about half the way: the
+/// circle of the nearest values then still reaches the bound, which shows that none above was missed.
+void FallingSpectrum::FetchFromHalfway(int count, double expectedLast) {
+    constexpr double kPartOfWay = 0.45;
+    const double safeShift = std::exchange(shift_, std::lerp(shift_, expectedLast, kPartOfWay));
+    std::vector<EigenPair> batch = Solve(count, EigenOptions::kNearShift);
+    const auto reachesBound = [&](const EigenPair& pair) {
+        return shift_ + std::abs(pair.value - shift_) >= safeShift;
+    };
+    if (std::ranges::any_of(batch, reachesBound)) return Keep(std::move(batch), options_.upperBound + kBoundSlack);
+    shift_ = safeShift;
+    inverse_.reset();
 }
 
 void FallingSpectrum::Fetch(int count) {
-    for (const std::size_t before = waiting.size(); waiting.size() == before && !isExhausted_ && !error; count *= 2) {
+    const std::size_t before = waiting.size();
+    const std::optional<double> expectedLast = std::exchange(options_.expectedLast, std::nullopt);
+    if (expectedLast && *expectedLast < shift_ && !inverse_) FetchFromHalfway(count, *expectedLast);
+
+    for (; waiting.size() == before && !isExhausted_ && !error; count *= 2) {
         MoveShiftDown();
         const int asked = static_cast<int>(known_.size()) + count;
         std::vector<EigenPair> batch = Solve(asked, EigenOptions::kBelowShift);
-        for (EigenPair& pair : batch) {
-            if (pair.value.real() > shift_) {
-                isExhausted_ = true;
-            } else if (MakeIndependent(pair, batch)) {
-                known_.push_back(pair);
-                if (pair.value.real() <= options_.upperBound + kBoundSlack) waiting.push_back(pair);
-            }
-        }
+        isExhausted_ = std::erase_if(batch, [this](const EigenPair& pair) { return pair.value.real() > shift_; }) > 0;
+        Keep(std::move(batch), options_.upperBound + kBoundSlack);
         if (asked >= matrix_.Order() - 2 && waiting.size() == before) isExhausted_ = true;
     }
 }

@@ -15,6 +15,8 @@ public:
         double scale = 1;  ///< the size of the eigenvalues, against which their distances are judged
         double tolerance = 1e-12;
         std::function<void()> onStep{};
+        /// A guess of the lowest value of the first batch. A good one saves time; a bad one only costs time.
+        std::optional<double> expectedLast{};
     };
 
     /// The matrix must outlive it, and have an order of at least 3.
@@ -30,6 +32,8 @@ public:
     std::deque<EigenPair> waiting;
 
 private:
+    void FetchFromHalfway(int count, double expectedLast);
+    void Keep(std::vector<EigenPair> batch, double highest);
     std::vector<EigenPair> Solve(int count, EigenOptions::Selection selection);
     std::vector<EigenPair> SolveOnce(int count, EigenOptions::Selection selection, unsigned seed);
     void MoveShiftDown();

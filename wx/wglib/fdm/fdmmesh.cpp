@@ -94,3 +94,24 @@ fdmMesh fdmMesh::WithoutTransparentWalls() const {
         if (side->wall == fdmWall::kTransparent) side->wall = fdmWall::kMetal;
     return closed;
 }
+
+fdmMesh fdmMesh::Coarsened(int nx, int ny) const {
+    fdmMesh coarse({nx, x_.length, x_.low, x_.high}, {ny, y_.length, y_.low, y_.high}, hCurv);
+    const auto covered = [](int i, const fdmAxis& coarseAxis, const fdmAxis& axis) {
+        const double ratio = static_cast<double>(axis.cells) / coarseAxis.cells;
+        const int first = std::min(static_cast<int>(i * ratio), axis.cells - 1);
+        return fdmRange{first, std::clamp(static_cast<int>((i + 1) * ratio) - 1, first, axis.cells - 1)};
+    };
+    const fdmIndexBox own = coarse.OwnCells();
+    for (int i = own.x.first; i <= own.x.last; ++i) {
+        for (int j = own.y.first; j <= own.y.last; ++j) {
+            const fdmIndexBox box{covered(i, coarse.x_, x_), covered(j, coarse.y_, y_)};
+            fdmEpsilon& mean = coarse.Eps(i, j) = {};
+            for (int k = box.x.first; k <= box.x.last; ++k)
+                for (int l = box.y.first; l <= box.y.last; ++l)
+                    for (std::size_t c = 0; c < mean.size(); ++c) mean[c] += Eps(k, l)[c] / box.Count();
+        }
+    }
+    coarse.FillBorderCells();
+    return coarse;
+}

@@ -115,6 +115,9 @@ public:
     /// The same permittivities between metal walls, where this one has transparent ones.
     fdmMesh WithoutTransparentWalls() const;
 
+    /// The same window with fewer cells, each the mean of those it covers.
+    fdmMesh Coarsened(int nx, int ny) const;
+
     void WriteState(FILE* file) const;
     /// False for a damaged record, which changes nothing.
     bool ReadState(FILE* file);

@@ -39,6 +39,21 @@ std::complex<double> EstimateEigenvalue(const fdmMesh& mesh, const fdmProblem& p
     return spectrum.waiting.empty() ? 0 : spectrum.waiting.front().value;
 }
 
+/// The value of mode `count` on a coarse grid; nothing where that would not pay.
+std::optional<double> GuessEigenvalue(const fdmMesh& mesh, const fdmProblem& problem, double k0, int count) {
+    constexpr int kCoarseCells = 24;
+    constexpr double kCoarseTolerance = 1e-3;
+    if (std::min(mesh.X().cells, mesh.Y().cells) < 3 * kCoarseCells || count > 2 * kCoarseCells) return std::nullopt;
+
+    const fdmMesh coarse = mesh.Coarsened(kCoarseCells, kCoarseCells).WithoutTransparentWalls();
+    const SparseMatrix matrix = FDMBuildOperator(coarse, problem, k0);
+    if (!matrix.IsFinite()) return std::nullopt;
+    FallingSpectrum spectrum(matrix, {mesh.shift, k0 * k0, kCoarseTolerance});
+    spectrum.Fetch(count);
+    if (spectrum.waiting.empty()) return std::nullopt;
+    return spectrum.waiting.back().value.real();
+}
+
 }  // namespace
 
 /// It has its own copy of all that it needs, since the list uses the engine to look at each mode.
@@ -116,8 +131,12 @@ private:
         const SparseMatrix matrix = FDMBuildOperator(mesh, setup_.problem, k0, estimate);
         if (!fdmCheckOperator(matrix)) return;
 
-        const FallingSpectrum::Options options{upperBound, std::max(mesh.shift, k0 * k0), WgSolverSettings.errlim,
-                                               [this] { ShowProgress(); }};
+        FallingSpectrum::Options options{upperBound, std::max(mesh.shift, k0 * k0), WgSolverSettings.errlim,
+                                         [this] { ShowProgress(); }};
+        if (upperBound == mesh.shift && wanted_ >= kLeastModesBelowBound) {
+            const int share = std::max<int>(wanted_ / meshes_.size(), 1);
+            options.expectedLast = GuessEigenvalue(mesh, setup_.problem, k0, share);
+        }
         for (ParityBlock& block : SplitByParity(matrix, mesh, setup_.problem)) {
             sources_.emplace_back(mesh, planes, std::move(block), options).wantsUpperBranch =
                 isLeaky && mesh.IsBent() && std::sqrt(estimate).imag() >= 0;
