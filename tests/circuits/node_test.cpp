@@ -40,11 +40,15 @@ TEST_F(CircuitNode, EachDispersiveSectionGetsItsOwnStateBack) {
 }
 
 TEST_F(CircuitNode, AFittedGainModelOutlastsUndoReopeningAndPasting) {
-    std::string spectra = "<negainspectrum(1,0)> 41 1.45 1.65  2 20 60  1\n";
-    for (int temperature = 0; temperature < 2; ++temperature) {
-        spectra += "4 1e18 2e18 3e18 4e18\n";
-        for (int l = -20; l <= 20; ++l)
-            spectra += ktFormat("%d %d %d %d\n", -400 - 9 * l * l, 300 - 9 * l * l, 800 - 9 * l * l, 1100 - 9 * l * l);
+    // A parabola whose peak [1/cm] is 800 at 3e18/cm3, at all three temperatures.
+    std::string spectra = "<negainspectrum(1,0)> 81 1.45 1.65  3 20 60  1\n";
+    for (int temperature = 0; temperature < 3; ++temperature) {
+        spectra += "10";
+        for (int n = 1; n <= 10; ++n) spectra += ktFormat(" %g", n * 5e17);
+        for (int l = -40; l <= 40; ++l)
+            for (int n = 1; n <= 10; ++n)
+                spectra += ktFormat("%s%g", n == 1 ? "\n" : " ", 800 + 1200 * std::log(n / 6.0) - 2.5 * l * l);
+        spectra += "\n";
     }
     folder.Write("spectra.txt", spectra);
     folder.Write("gain.mat", "<materbase(2.21)>\nBEGIN QW\nRIX_POLYX 1 3.5\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
