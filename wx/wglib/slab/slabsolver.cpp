@@ -5,11 +5,14 @@
 #include <optional>
 
 #include "common/process/ktrun.h"
+#include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/slab/modebuilder.h"
 #include "wx/wglib/slab/slabspectrum.h"
 
 namespace {
 
+/// A bit of the solver settings' message level.
+constexpr int kTraceSlabSearches = 0x40;
 /// Cores with this many decay lengths between them no longer couple over any length of a circuit.
 constexpr double kIsolatingBarrier = 10;
 /// That coupling moves beta squared by far less than this fraction of the slab's contrast.
@@ -226,4 +229,7 @@ void calcRealSWGModes(const SlabStack& slab, std::vector<wgEvswg>& modes, SlabPo
     }
     if (!error && wantsMore() && bsqMin <= -kNoSlabLimit && bsqMax >= kNoSlabLimit)
         error.set("could only find %d 1D modes!!\n", static_cast<int>(modes.size()));
+    if (!error && (WgSolverSettings.messageLevel & kTraceSlabSearches))
+        lprintf("%d %s 1D modes found\n", static_cast<int>(modes.size()),
+                polarisation == SlabPolarisation::kTE ? "TE" : "TM");
 }
