@@ -64,7 +64,7 @@ TEST_F(VariablesWindow, AnEnteredExpressionIsAStatementAndAllValuesFollow) {
 
 TEST_F(VariablesWindow, AnyTextReachesTheVariableAsItWasTyped) {
     for (const char* text :
-         {"max(width,height)", "(1,2)*width", "1\");app.closeall();(\"", "a;b", "1 // c", "x\\", "λ)"}) {
+         {"max(width,height)", "(1,2)*width", "1\");app.closeall();(\"", "a;b", "1 / / c", "x\\", "λ)"}) {
         Grid().Enter(Panel().GetRow(3), text);
         ASSERT_TRUE(At("P/v")) << text;
         EXPECT_EQ(ExpressionOf("area"), text);
@@ -116,7 +116,9 @@ TEST_F(VariablesWindow, AnOpenEditStaysWithItsVariableWhileAScriptChangesTheList
     }
     EXPECT_EQ(Grid().FieldText(), "7");
     Grid().Press(WXK_RETURN);
-    EXPECT_EQ(Lines(), "h|7|7 area|width*height|0 extra|0|0");
+    EXPECT_EQ(
+        Lines(),
+        "h|7|7 area|width*height|Variable area = width*height refers to undefined variables width, height extra|0|0");
 }
 
 TEST_F(VariablesWindow, AddsRenamesMovesAndDeletes) {

@@ -60,7 +60,6 @@ TEST_F(Variables, ARefusalIsAWarningAndChangesNothing) {
         {"v.renamevariable(a, c)", "Duplicate variable name c\n"},
         {"v.renamevariable(a, \"\")", "Invalid variable name \n"},
         {"v.renamevariable(c, d)", "Variable c not found in this variables node\n"},
-        {"v.setvariable(c, 1)", "Variable c not found in this variables node\n"},
         {"v.removevariable(c)", "Variable c not in this variables node\n"},
         {"v.removevariable(z)", "Variable z not found\n"},
         {"v.raisevariable(c)", "Variable c not in this variables node\n"},
@@ -71,6 +70,8 @@ TEST_F(Variables, ARefusalIsAWarningAndChangesNothing) {
         Do(statement);
         EXPECT_EQ(lines.warnings, warning) << statement;
     }
+    // A sweep that went on would give the same result for every value.
+    EXPECT_EQ(FailureOf("v.setvariable(c, 1)"), "Variable c not found in this variables node\n");
     EXPECT_EQ(Listing("P/v") + Listing("P/w"), "a=2*c;b=1;c=3;");
     EXPECT_FALSE(At<ktProject>("P").getDirty());
 }

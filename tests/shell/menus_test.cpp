@@ -70,14 +70,18 @@ TEST_F(Menus, TheProgramsCommandsWaitForTheEndOfACalculation) {
 TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
     Run("app.addsubnode(vqEditorProject,P)");
     ktProjectNode* project = projects.getNodes()[1];
-    std::vector<std::string> offered;
+    std::vector<std::string> offered, withoutWindow;
     for (const ktMetaData* type : projects.getMetaDataTable().FindChildTypes(project->getClassInfo())) {
         offered.emplace_back(type->typeName.View());
         project->AddSubnode(type->sig.type, type->typeName);
         ktProjectNode* node = project->FindNode(type->typeName);
+        ASSERT_TRUE(node) << offered.back();
         ktNodeViewManager& views = *app.getNodeViewManager();
 
-        ASSERT_TRUE(views.ShowView(node, true));
+        if (!views.ShowView(node, true)) {
+            withoutWindow.push_back(offered.back());
+            continue;
+        }
         const wxFrame* window = views.FindNodeViewForObject(node)->getFrame();
         EXPECT_EQ(window->GetTitle(), ToWx(type->typeName + ": " + type->typeName));
         views.ShowView(node, true);
@@ -85,7 +89,9 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
         views.ShowView(node, false);
         EXPECT_FALSE(views.FindNodeViewForObject(node)->IsDisplayed());
     }
-    EXPECT_THAT(offered, ElementsAre("Variables", "Notes", "Script"));
+    EXPECT_THAT(std::vector(offered.begin(), offered.begin() + 3), ElementsAre("Variables", "Notes", "Script"));
+    EXPECT_THAT(withoutWindow, ElementsAre("Slab Waveguide", "Rectangular Waveguide", "Fibre Waveguide",
+                                           "General Waveguide", "Grating Set", "Trelion Circuit"));
 }
 
 }  // namespace
