@@ -170,7 +170,8 @@ public:
     Contact(CLDevice& device, int number, const TDist& settings, const TDRunData& run)
         : electrode_(device.electrodes[number - 1]),
           state_(device.curState.electrodes[number - 1]),
-          wireStates_(device.curState.wires) {
+          wireStates_(device.curState.wires),
+          subStep_(run.dt * 1e-9 / kLineSubSteps) {
         const CLContact& contact = device.contacts[number - 1];
         double position = 0;
         for (int section = contact.firstSec - 1, cell = 0; section < contact.lastSec; ++section) {
@@ -185,14 +186,14 @@ public:
         for (const int wire : contact.wires)
             wireEnds_.push_back({wire - 1, device.wires[wire - 1].GetContactWireEnd(number) - 1});
         FindDrive(number, settings, run);
-        if (contact.twmEnable) line_.emplace(electrode_, drive_, run.dt * 1e-9 / kLineSubSteps);
+        if (contact.twmEnable) line_.emplace(electrode_, drive_, subStep_);
     }
 
     void Start(bool atRest) {
         if (!line_) return;
         if (atRest) {
             GatherJunctionVoltages();
-            TWElectrodeEngine(electrode_, DriveMode::none, 1).SolveSteadyState(state_);
+            TWElectrodeEngine(electrode_, DriveMode::none, subStep_).SolveSteadyState(state_);
             PassToWires();
         } else {
             ReadInputs(wireStates_);  // a state file holds neither drives nor far ends
@@ -244,8 +245,8 @@ private:
     }
 
     void SolveLine() {
-        for (int subStep = 0; subStep < kLineSubSteps; ++subStep) {
-            if (subStep > 0) before_ = state_;
+        for (int i = 0; i < kLineSubSteps; ++i) {
+            if (i > 0) before_ = state_;
             line_->TimeStep(before_, state_);
         }
     }
@@ -285,6 +286,7 @@ private:
     DriveMode drive_ = DriveMode::none;
     const double* driveValue_ = nullptr;
     // Of a travelling-wave contact only
+    double subStep_;  // s
     std::optional<TWElectrodeEngine> line_;
     TWElectrodeState before_;
 };

@@ -1,0 +1,162 @@
+// Contacts, wires and travelling-wave electrodes, and the modulators and detectors under them.
+
+#include <numeric>
+
+#include "circuit/sections/vqmodulators.h"
+#include "simulator.h"
+#include "wx/tdtw/device/clwgsection.h"
+
+namespace {
+
+class Contacts : public Simulator {
+protected:
+    const TWElectrodeState& Electrode(int contact = 1) { return Device().curState.electrodes[contact - 1]; }
+    double JunctionCurrent(int contact = 1) {
+        return std::reduce(Electrode(contact).shuntCurrent.begin(), Electrode(contact).shuntCurrent.end());
+    }
+    double PumpCurrent(int section) {
+        const std::vector<double>& currents = Device().curState.sections[section - 1].GetWG()->cells.current;
+        return std::reduce(currents.begin(), currents.end());
+    }
+
+    void AddModulator(double length) {
+        Set(
+            ktFormat("Ref& s = d.addsimplemodulator(1,0,0); s.wgdef=1; s.effindexte=3.2; s.effgroupindexte=3.6;"
+                     "s.length=%g; s.resistance=1e50; Ref& n = s.contacts[1]",
+                     length));
+    }
+    SMModelA& ModulatorModel() { return At<VqSimpleModulator>("s").smmodel; }
+    /// Makes the table `slope` times the voltage.
+    static void Tabulate(SMFuncData& table, double slope) {
+        table.wavelengths = {kLambda};
+        table.biases = {-10, 10};
+        table.values = {{-10 * slope, 10 * slope}};
+        table.Prepare();
+    }
+};
+
+TEST_F(Contacts, ALumpedOneLiesAboveItsJunctionsByItsResistanceAndLosesNoCurrent) {
+    AddBuriedGuide();
+    AddGainSection(300, 4);
+    Do("s.csmodel.alconnections[1].r=1500");
+    AddDrive("curr", 1, 50);
+    Silence();
+    RunFor(0.02);
+    EXPECT_NEAR(Electrode().GetCellVoltage(0) - Electrode().junctionVoltage[0], 0.125, 1e-9);
+    EXPECT_NEAR(PumpCurrent(1), 0.05, 1e-9);
+}
+
+TEST_F(Contacts, TwoOverOneCoreCellBothFeedIt) {
+    AddBuriedGuide();
+    AddGainSection(100, 4);
+    Do("s.numcontacts=2; s.refreshcontacts()");
+    for (const int contact : {1, 2}) {
+        Set(ktFormat("Ref& n = s.contacts[%d]; n.width1=1; n.width2=1; n.offset1=%g; n.offset2=%g", contact,
+                     contact - 1.5, contact - 1.5));
+        AddDrive("curr", 1, 2 * contact, contact);
+    }
+    Silence();
+    RunFor(0.02);
+    EXPECT_NEAR(PumpCurrent(1), 0.006, 1e-9);
+}
+
+TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {
+    for (const int section : {1, 2}) {
+        AddModulator(100);
+        Set(ktFormat("s.resistance=%d; n.driver=10", 60 / section));
+    }
+    Do("Ref& w = d.addwire(1,1,1,2,1); w.wireR=30; w.wireconn1posn=1; w.wireconn2posn=0");
+    AddDrive("volt", 1, 2);
+    for (const int lines : {0, 1}) {
+        Set(ktFormat("d.objects[1].contacts[1].twmenable=%d; n.twmenable=%d", lines, lines));
+        RunFor(0.2);
+        EXPECT_NEAR(Electrode(1).driveCurrent, 2.0 / 40, 1e-6) << lines;
+        EXPECT_NEAR(Electrode(2).GetCellVoltage(9), 0.75, 1e-5) << lines;
+    }
+}
+
+TEST_F(Contacts, AStepRunsAlongAMatchedLineAtItsSpeedAndSettlesToTheDivider) {
+    AddModulator(1000);
+    Do("n.twmenable=1; n.twmodel=0; n.neff=5; n.z=50; n.driver=50; n.termr=50; n.driveposn=0; n.termposn=1");
+    AddDrive("volt", 1, 1);
+    double arrival = 0;
+    Record().progressCallback = [&] {
+        if (arrival == 0 && Record().t > 0 && Electrode().nodeVoltage.back() >= 0.25) arrival = Record().t;
+    };
+    RunFor(0.03);
+    EXPECT_NEAR(arrival * 1000, 16.7, 0.3);
+
+    Record().progressCallback = nullptr;
+    for (const double position : {0.0, 0.5}) {
+        Set(ktFormat("n.driver=10; n.driveposn=%g", position));
+        RunFor(0.6);
+        EXPECT_NEAR(Electrode().nodeVoltage.back(), 0.8333, 5e-4) << position;
+        EXPECT_NEAR(Electrode().driveCurrent, 1.0 / 60, 1e-4) << position;
+    }
+}
+
+TEST_F(Contacts, ASimpleModulatorTurnsAndAbsorbsLightAsItsTablesSay) {
+    AddModulator(200);
+    Tabulate(ModulatorModel().deltaEffIndexTE, 1e-3);
+    Tabulate(ModulatorModel().deltaEffLossTE, 10);
+    AddDrive("volt", 1, 2);
+    AddSteadySource(1, 1);
+    RunFor(0.01);
+    const auto expected = std::polar(std::exp(-20e-4 * 200 / 2), -physics::kTwoPi / kLambda * 3.202 * 200);
+    EXPECT_LT(std::abs(Leaving(1, 2) - expected), 1e-9);
+
+    EXPECT_THAT(FailureOf("s.name=Phase; i.elecsig.sigeltlist[1].f2=11; t.run()"), testing::HasSubstr("\"Phase\""));
+}
+
+class Detectors : public Contacts {
+protected:
+    /// Expects one electron in the drive for each photon that the wells take from 1 mW.
+    void ExpectPhotocurrent() {
+        Do("Ref& n = s.contacts[1]; n.twmenable=1; n.driver=50; n.width1=2; n.width2=2; s.length=100;"
+           "t.nxtransparency=0; t.carrieraccelfactor=1");
+        AddDrive("volt", 1, -2);
+        AddSteadySource(1, 1);
+        Silence();
+        // The charge arrives once a step. The drive's current is from before that, the node's voltage from after it.
+        double sum = 0, count = 0;
+        Record().progressCallback = [&] {
+            if (Record().t < 0.1) return;
+            sum +=
+                (Electrode().GetCellVoltage(Device().electrodes[0].driveCell - 1) + 2) / 50 - Electrode().driveCurrent;
+            count += 2;
+        };
+        RunFor(0.15);
+        Record().progressCallback = nullptr;
+
+        const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
+        const double absorbed = (1 - Power(1, 2)) * (1 + loss / std::log(Power(1, 2)));
+        ASSERT_GT(absorbed, 0.3);
+        EXPECT_NEAR(sum / count, absorbed * 1e-3 / kPhotonVolts, 1e-5);
+    }
+};
+
+TEST_F(Detectors, ASimpleOneGivesAnElectronForEachPhoton) {
+    AddBuriedGuide();
+    Do("Ref& s = d.addsimplemodulator(1,0,0); s.wgdef=0; g.copy(); s.pastewgref(); s.resistance=1e50");
+    Tabulate(ModulatorModel().deltaEffLossTE, -50);
+    ModulatorModel().enablePhotoCurrent = true;
+    ModulatorModel().escapeRateFn.ReadDefLine("1 100");
+    ExpectPhotocurrent();
+}
+
+TEST_F(Detectors, AnAbsorptionModulatorGivesAnElectronForEachPhotonAndAbsorbsAsItsVoltageSays) {
+    AddBuriedGuide();
+    Do("Ref& s = d.addeamodulator(1,0,0); g.copy(); s.pastewgref(); s.ncellw=4;"
+       "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000");
+    EAModelA& model = At<VqEAModulator>("s").eamodel;
+    model.escapeRateFn.ReadDefLine("1 100");
+    model.gainPeakFn.ReadDefLine("2 0 -0.25");
+    model.gainPeakPosnFn.ReadDefLine("1 0");
+    ExpectPhotocurrent();
+
+    const ZEltDscr& cells = Device().stateDscrs[0].zEltDscrs[0];
+    const double absorption = cells.confinement[0] * 0.18 * -0.25 * Electrode().GetCellVoltage(4);
+    EXPECT_NEAR(-std::log(Power(1, 2)), (absorption + cells.crossSection->modes[0].alpha) * 100, 0.02);
+}
+
+}  // namespace

@@ -1,0 +1,254 @@
+// Amplifiers and lasers: gain, carriers, heat and noise against closed forms and conservation laws.
+
+#include "circuit/document/vqdevice.h"
+#include "common/files/ktfiles.h"
+#include "simulator.h"
+#include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/gain/lorentzmodeldbase.h"
+#include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/steps/noise.h"
+
+namespace {
+
+using physics::kElementaryCharge;
+using testing::HasSubstr;
+
+constexpr double kTransparency = 1.5e6;  // 1/um^3, of the well
+constexpr double kGainScale = 0.18;      // 1/um
+
+class Amplifier : public Simulator {
+protected:
+    /// One core cell across, without noise, with carriers that settle quickly.
+    void AddAmplifier(double length, double current) {
+        AddBuriedGuide();
+        AddGainSection(length, 4);
+        AddDrive("curr", 1, current);
+        Silence();
+        Do("t.carrieraccelfactor=4; t.nxtransparency=1.3");
+    }
+
+    ZElt Cell(int step = 1, int section = 1) { return *Device().GetZElt(section, step); }
+    double ModalGain() { return Cell().dscr.confinement[0] * kGainScale * std::log(Cell().density[0] / kTransparency); }
+    double Loss() { return Cell().dscr.crossSection->modes[0].alpha; }
+
+    /// In A: the carriers that recombine by themselves, and those that replace light lost in the waveguide.
+    double SpentCurrent() {
+        const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
+        const auto power = [&](int z) { return std::norm(waves.forward[z][0]) + std::norm(waves.backward[z][0]); };
+        double current = 0;
+        for (int z = 1; z <= waves.numSteps; ++z) {
+            const ZElt cell = Cell(z);
+            for (std::size_t c = 0; c < cell.density.size(); ++c) {
+                const double N = cell.density[c];
+                current +=
+                    kElementaryCharge * cell.dscr.cells[c].volume * N * cell.dscr.cells[c].material->Rts(N) * 1e12;
+            }
+            current += Loss() * cell.dscr.dz * (power(z - 1) + power(z)) / 2 / kPhotonVolts;
+        }
+        return current;
+    }
+};
+
+TEST_F(Amplifier, AWeakSignalGrowsAndTurnsByTheMaterialsGain) {
+    AddAmplifier(100, 2);
+    AddSteadySource(1, 1, 1e-9);
+    RunFor(0.6);
+    const double gain = ModalGain() * 100;
+    const double phase = -physics::kTwoPi / kLambda * Cell().dscr.crossSection->modes[0].effIndex * 100 + 3 * gain / 2;
+    ASSERT_GT(gain, 0.3);
+    EXPECT_LT(std::abs(Leaving(1, 2) / std::sqrt(1e-9) / std::polar(std::exp((gain - Loss() * 100) / 2), phase) - 1.0),
+              1e-3);
+
+    // 4 nm beside the peak the filter still follows the parabola.
+    const double atPeak = Power(1, 2);
+    Do("o.optosig.lambdasignal.sigeltlist[1].f2=4");
+    RunFor(0.6);
+    const double fall = Cell().dscr.confinement[0] * 400 * kGainScale * 0.004 * 0.004 * 100;
+    EXPECT_NEAR(std::log(atPeak / Power(1, 2)), fall, 0.03 * fall);
+}
+
+TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
+    const auto measured = [](double lambda, double N) {  // 1/cm, for N in 1/um^3
+        const double detuning = lambda - 1.552;
+        return 1500 * std::log((N + 3e5) / 1.6e6) - 4e5 * detuning * detuning * (1 - 4 * detuning);
+    };
+    std::string spectra = "<negainspectrum(1,0)> 81 1.45 1.65  3 0 60  1\n";
+    for (int temperature = 0; temperature < 3; ++temperature) {
+        spectra += "10";
+        for (int n = 1; n <= 10; ++n) spectra += ktFormat(" %g", n * 5e17);
+        for (int l = 0; l <= 80; ++l)
+            for (int n = 1; n <= 10; ++n)
+                spectra += ktFormat("%s%.9g", n == 1 ? "\n" : " ", measured(1.45 + 0.0025 * l, n * 5e5));
+        spectra += "\n";
+    }
+    folder.Write("spectra.txt", spectra);
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    AddAmplifier(100, 3);
+    Do("l.layers[3].material=Fitted; s.ncellw=8; t.nxtransparency=2");
+    AddSteadySource(1, 1, 1e-9);
+    EXPECT_THAT(FailureOf("t.run()"), HasSubstr("Cannot find TE Lorentzian gain model for \"Fitted\""));
+
+    TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
+    models.autoRun = true;
+    ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+    models.AcceptPendingModel();
+    for (const double offset : {-12, 0, 12}) {
+        Set(ktFormat("o.optosig.lambdasignal.sigeltlist[1].f2=%g", offset));
+        RunFor(0.15);
+        const double gain = (std::log(Power(1, 2) / 1e-9) / 100 + Loss()) / Cell().dscr.confinement[0] * 1e4;
+        EXPECT_NEAR(gain, measured(kLambda + offset / 1000, Cell().density[0]), 30) << offset;
+    }
+}
+
+TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
+    AddAmplifier(100, 10);
+    Do("l.insertlayer(5); Ref& y = l.layers[5]; y.material=Well; y.size=0.02; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=5000");
+    AddSteadySource(1, 1, 10);
+    RunFor(0.3);
+
+    ASSERT_EQ(Cell().dscr.layers.size(), 2u);
+    const double added = (Power(1, 2) - 10) * 1e-3 / kPhotonVolts;
+    ASSERT_GT(added, 3e-3);
+    EXPECT_NEAR(added + SpentCurrent(), 10e-3, 2e-5);
+}
+
+TEST_F(Amplifier, IdenticalLayersGiveTheSameGainMergedAsApart) {
+    AddAmplifier(100, 6);
+    Do("l.insertlayer(4); Ref& y = l.layers[4]; y.material=Well; y.size=0.042; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=3000");
+    AddSteadySource(1, 1, 0.01);
+    RunFor(0.5);
+    const double apart = Power(1, 2);
+    Do("t.attemptMergeActLayers=1");
+    RunFor(0.5);
+    ASSERT_EQ(Cell().dscr.layers.size(), 1u);
+    EXPECT_NEAR(Power(1, 2) / apart, 1, 1e-3);
+}
+
+TEST_F(Amplifier, CutInTwoItGivesTheSameLight) {
+    AddAmplifier(100, 4);
+    for (const int object : {3, 5}) {
+        AddGainSection(50, 4);
+        AddDrive("curr", object, 2);
+    }
+    Do("d.addlink(1,3,2,5,1)");
+    for (const int object : {1, 3}) AddSteadySource(object, 1, 1e-6);
+    RunFor(0.2);
+    EXPECT_LT(std::abs(Leaving(3, 2) / Leaving(1, 2) - 1.0), 1e-5);
+}
+
+TEST_F(Amplifier, ItWarmsByThePowerThatItKeeps) {
+    AddAmplifier(100, 10);
+    Do("s.tsub=25; s.thermmodel.rtherm=20000; s.thermmodel.ctherm=1e-6");
+    AddSteadySource(1, 1, 5);
+    RunFor(0.3);
+
+    double rise = 0;
+    for (int z = 1; z <= 10; ++z) rise += (Cell(z).temperature - 25) / 10;
+    const double kept = Device().curState.electrodes[0].GetCellVoltage(0) * 10e-3 - (Power(1, 2) - 5) * 1e-3;
+    EXPECT_NEAR(rise, kept * 20000 / 100, 1e-3);
+}
+
+TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverTheCells) {
+    AddRidgeGuide();
+    AddGainSection(10);
+    AddDrive("curr", 1, 1e-5);  // so few that they live for 10 ns
+    Silence();
+    Do("t.carrieraccelfactor=4; t.nxtransparency=0");
+    const auto variance = [&](int coreCells) {
+        Set(ktFormat("s.ncellw=%d", coreCells));
+        RunFor(0.02);
+        double sum = 0, moment = 0, x = -4 + 4.0 / coreCells;
+        for (const double N : Cell().density) {
+            sum += N;
+            moment += N * x * x;
+            x += 8.0 / coreCells;
+        }
+        return moment / sum - (4 - std::pow(8.0 / coreCells, 2)) / 12;  // less that of the stripe
+    };
+    // 2 D t for carriers whose mean age is half of 0.4 ns, with D = 0.5 um^2/ns.
+    for (const int coreCells : {16, 32, 64}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
+}
+
+TEST_F(Amplifier, AGainGratingReflectsTheSameAtEveryPhase) {
+    AddAmplifier(150, 4);
+    AddSteadySource(1, 1, 1e-9);
+    RunFor(0.5);
+    // A period that makes up for the carriers' index, and kappa L = 0.1: little enough for a single reflection.
+    const double g = ModalGain(), net = (g - Loss()) * 150;
+    const double beta = physics::kTwoPi / kLambda * Cell().dscr.crossSection->modes[0].effIndex - 3 * g / 2;
+    Set(
+        ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.algainkappa=1; k.gainvolfrac=0.5;"
+                 "k.gainkappa=(%.17g,0)",
+                 physics::kPi / beta, 0.02 / (g * 150)));
+    RunFor(0.5);
+    EXPECT_NEAR(std::sqrt(Power(1, 1) / 1e-9), 0.02 * std::expm1(net) / net, 2e-4);
+
+    Set(ktFormat("k.realkappa=(0,%.17g)", 0.01 / 150));
+    RunFor(0.5);
+    const double complexCoupled = Power(1, 1);
+    Do("s.gratphaseshift=90");
+    RunFor(0.5);
+    EXPECT_NEAR(Power(1, 1) / complexCoupled, 1, 1e-6);
+}
+
+TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAtEveryCarrierAcceleration) {
+    AddAmplifier(100, 1);
+    Do("t.enoptonoise=1; s.sponbetana=1e-4; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    RunFor(1);
+    Set(ktFormat("t.nxtransparency=%.17g", Cell().density[0] / kTransparency));
+
+    for (const int acceleration : {0, 2, 4}) {
+        Set(ktFormat("t.carrieraccelfactor=%d", acceleration));
+        RunFor(1);
+        double mean = 0;
+        for (const auto& field : Record().monitors[1].fields[0]) mean += std::norm(field) / Record().numSteps;
+
+        // Near transparency only the waveguide's loss acts on it.
+        const CoreCellDscr& core = Cell().dscr.cells[0];
+        const double N = Cell().density[0];
+        const double emitted = 10 * core.volume * N * core.material->Rtsr(N) * 1e12 * kElementaryCharge * kPhotonVolts;
+        ASSERT_LT(std::abs(ModalGain()) * 100, 0.15);
+        EXPECT_NEAR(mean / (emitted * 1e-4 / 2 * std::exp(-Loss() * 45)), 1, 0.1) << acceleration;
+    }
+}
+
+TEST_F(Amplifier, TheSameSeedGivesTheSameLightAndAnotherSeedOther) {
+    AddAmplifier(50, 5);
+    Do("t.enoptonoise=1; t.enelecnoise=1; t.ennenoise=1");
+    const auto lightWith = [&](int seed) {
+        Set(ktFormat("t.randseed=%d", seed));
+        RunFor(0.01);
+        return Leaving(1, 2);
+    };
+    EXPECT_EQ(lightWith(7), lightWith(7));
+    EXPECT_NE(lightWith(7), lightWith(8));
+    EXPECT_NE(lightWith(0), lightWith(0));
+}
+
+TEST_F(Amplifier, WhatCannotBeComputedIsRefusedWithTheSectionsName) {
+    AddAmplifier(10000, 1);
+    Do("s.name=Pump; t.totaltime=0.1");
+    const std::pair<const char*, const char*> faults[] = {
+        {"t.zstep=1000; t.nxtransparency=3", "limit is 4"},
+        {"t.zstep=100; t.nxtransparency=1; t.lambdacentre=1.56", "Gain peak (1.55um) was outside free spectral range"},
+        {"t.lambdacentre=1.55; s.contacts[1].offset1=3; s.contacts[1].offset2=3", "covers no active layer"},
+        {"s.csmodel.deleteconnection(1)", "Expected 1 connection(s)"},
+        {"l.layers[3].cfseg=0", "Expected to find an active layer"}};
+    for (const auto& [change, message] : faults)
+        EXPECT_THAT(FailureOf(std::string(change) + "; t.run()"),
+                    testing::AllOf(HasSubstr(message), HasSubstr("Pump")));
+}
+
+TEST(Noise, TheInverseNormalHasUnitVarianceAndNoStepBetweenItsBranches) {
+    constexpr int kCount = 200000;
+    double variance = 0;
+    for (int i = 0; i < kCount; ++i) variance += std::pow(InverseNormalApprox((i + 0.5) / kCount), 2) / kCount;
+    EXPECT_NEAR(variance, 1, 1e-3);
+    EXPECT_NEAR(InverseNormalApprox(0.95 - 1e-9), 1.645, 0.004);
+    EXPECT_NEAR(InverseNormalApprox(0.05 - 1e-9), -1.645, 0.004);
+}
+
+}  // namespace

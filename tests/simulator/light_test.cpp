@@ -1,0 +1,175 @@
+// Passive sections and gratings against their closed forms.
+
+#include "simulator.h"
+
+namespace {
+
+using namespace std::complex_literals;
+using physics::kPi;
+using physics::kTwoPi;
+using testing::HasSubstr;
+
+using PassiveSections = Simulator;
+
+TEST_F(PassiveSections, AWaveguideDelaysAttenuatesAndTurnsWhatEnters) {
+    AddGuide(100);
+    Do("s.efflosste=10; d.addoptosource(1,1,1); Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2;"
+       "Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    RunFor(0.005);
+
+    EXPECT_NEAR(Record().dt, 1.2008307e-4, 1e-11);
+    const auto &in = Record().monitors[1].fields[0], &out = Record().monitors[2].fields[0];
+    ASSERT_GT(std::abs(in[1]) + std::abs(in[2]), 0);
+    for (std::size_t k = 1; k + 10 < in.size(); ++k)
+        EXPECT_LE(std::abs(out[k + 10] - std::polar(0.95122942, -2.8375676) * in[k]), 1e-7 * std::abs(in[k])) << k;
+}
+
+TEST_F(PassiveSections, AnEtalonFollowsTheAiryFormula) {
+    AddGuide(100, 3.1);
+    Do("Ref& f = d.addfacet(1,2,0); f.reflcoeffte=0.3; Ref& f = d.addfacet(1,6,0); f.reflcoeffte=0.3;"
+       "d.addlink(1,2,2,1,1); d.addlink(1,1,2,3,1)");
+    AddSteadySource(2, 1);
+    for (const auto& [length, transmission] : {std::pair(100.0, 0.2899408), std::pair(100.125, 1.0)}) {
+        Set(ktFormat("s.length=%g", length));
+        RunFor(0.05);
+        EXPECT_NEAR(0.7 * Power(1, 2), transmission, 1e-6);
+    }
+}
+
+struct Splitting {
+    const char* section;
+    int sourcePort;
+    std::vector<double> powers;  // leaving each port
+};
+
+class Splitters : public Simulator, public testing::WithParamInterface<Splitting> {};
+
+TEST_P(Splitters, ShareThePowerAsTheirClosedFormsSay) {
+    Do(std::string("Ref& s = d.") + GetParam().section + "; s.effindexte=3.1; s.effgroupindexte=3.6");
+    AddSteadySource(1, GetParam().sourcePort);
+    RunFor(0.005);
+    for (int port = 0; const double power : GetParam().powers) EXPECT_NEAR(Power(1, ++port), power, 1e-9) << port;
+}
+
+constexpr char kJunction[] = "addyjunction(1,0,0); s.length=50; s.couplingcoeff11=0.8";
+constexpr char kCoupler[] = "adddirecoupler(1,0,0); s.length=100; s.coeffkappate=0.010471975511966";  // pi/3 in all
+constexpr char kCrossing[] = "addwgcross(1,0,0); s.wgdef=1; s.armlength=20; s.reflCoeffTE=0.1; s.coupcoeffl1r2TE=0.8";
+
+INSTANTIATE_TEST_SUITE_P(
+    Kinds, Splitters,
+    testing::Values(Splitting{kJunction, 1, {0, 0.8, 0.2}}, Splitting{kJunction, 3, {0.2, 0, 0}},
+                    Splitting{kCoupler, 1, {0, 0, 0.25, 0.75}}, Splitting{kCoupler, 4, {0.75, 0.25, 0, 0}},
+                    Splitting{kCrossing, 1, {0.02, 0.08, 0.18, 0.72}},
+                    Splitting{kCrossing, 3, {0.18, 0.72, 0.02, 0.08}},
+                    // Arms that differ by a sixth of a wave; then by 200 more, which doubles the length.
+                    Splitting{"addmzi(1,0,0); s.arm1length=100; s.deltalength=0.0833333333333333", 1, {0, 0.75}},
+                    Splitting{"addmzi(1,0,0); s.arm1length=100; s.deltalength=100.0833333333333333", 2, {0.75, 0}}));
+
+TEST_F(PassiveSections, ATaperBetweenEqualGuidesAndADispersiveSectionPassLightAsTheStraightGuideDoes) {
+    AddRidgeGuide();
+    Do("g.copy(); Ref& s = d.addwgsection(1,0,0); s.wgdef=0; s.length=100; s.pastewgref();"
+       "Ref& s = d.addtapersection(1,0,2); s.length=100; s.numsubsecs=3; s.pastelhswgref(); s.pasterhswgref();"
+       "Ref& s = d.adddispwgsection(1,0,4); s.length=100; s.pastewgref(); s.dispmodel.firlength=16");
+    for (const int section : {1, 2, 3}) AddSteadySource(section, 1);
+    RunFor(0.005);
+
+    EXPECT_NEAR(Power(1, 2), std::exp(-10.9e-4 * 100), 2e-3);
+    EXPECT_LT(std::abs(Leaving(2, 2) - Leaving(1, 2)), 1e-3);
+    EXPECT_LT(std::abs(Leaving(3, 2) - Leaving(1, 2)), 1e-3);
+}
+
+class Gratings : public Simulator {
+protected:
+    static constexpr double kIndex = 3.2;
+    static constexpr double kPeriod = kLambda / (2 * kIndex);
+
+    /// Known as `s`, its coupling as `k`.
+    void AddGrating(double length, const char* coupling = "k.realkappa=(0.005,0)") {
+        AddGuide(length, kIndex, kIndex);
+        Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; %s", kPeriod, coupling));
+    }
+    double ReflectionAt(double offset) {
+        Set(ktFormat("o.optosig.lambdasignal.sigeltlist[1].f2=%.17g", offset));
+        RunFor(0.1);
+        return Power(1, 1);
+    }
+};
+
+TEST_F(Gratings, AnIndexGratingFollowsCoupledModeTheoryAndKeepsThePower) {
+    AddGrating(300);
+    AddSteadySource(1, 1);
+    for (const auto& [offset, reflection] : {std::pair(0, 0.8193), std::pair(1, 0.3128), std::pair(2, 0.0890)}) {
+        EXPECT_NEAR(ReflectionAt(offset), reflection, 1e-3);
+        EXPECT_NEAR(Power(1, 1) + Power(1, 2), 1, 1e-10);
+    }
+}
+
+TEST_F(Gratings, ALossGratingReflectsTheSquareOfATangent) {
+    AddGrating(150, "k.losskappa=(0.00333333333333,0)");
+    AddSteadySource(1, 1);
+    EXPECT_NEAR(ReflectionAt(0), 0.2984, 1e-3);
+}
+
+TEST_F(Gratings, CutIntoLinkedSectionsInAnyOrderTheyStayOneGrating) {
+    AddGrating(100.3);
+    AddGrating(79.7);  // the last one
+    AddGrating(120);
+    Do("d.addlink(1,1,2,3,1); d.addlink(1,2,1,3,2)");
+    AddSteadySource(1, 1);
+    EXPECT_NEAR(ReflectionAt(0), 0.8193, 1e-3);
+    EXPECT_NEAR(ReflectionAt(1), 0.3128, 1e-3);
+}
+
+TEST_F(Gratings, AHalfThatIsShiftedByHalfAPeriodOpensTheStopBandForEveryMode) {
+    for (const int shift : {0, 180}) {
+        AddGrating(150);
+        Set(ktFormat("s.gratphaseshift=%d; s.modepol=2; s.nummodes=2; s.effindextm=3.2; s.effgroupindextm=3.2", shift));
+    }
+    Do("d.addlink(1,1,2,2,1)");
+    AddSteadySource(1, 1);
+    Do("o.modepol=1");
+    RunFor(0.5);
+    EXPECT_NEAR(Power(2, 2, 1), 1, 1e-6);
+}
+
+TEST_F(Gratings, WithChirpAndApodisationFinerCellsConvergeOnTheCoupledModeEquations) {
+    // Riccati's equation for the reflection, from the far end, by the midpoint rule.
+    constexpr int kSteps = 30000;
+    const auto slope = [](double Z, std::complex<double> r) {
+        const double kappa = 0.005 * (0.5 + Z);
+        const double detuning = kTwoPi * kIndex / kLambda - kPi / (kPeriod * (0.9995 + 0.002 * Z));
+        return 2i * detuning * r - kappa * (1.0 - r * r);
+    };
+    std::complex<double> r;
+    for (int i = kSteps; i > 0; --i) {
+        constexpr double kDz = 300.0 / kSteps;
+        r -= kDz * slope((i - 0.5) / kSteps, r - kDz / 2 * slope(1.0 * i / kSteps, r));
+    }
+
+    AddGrating(300, "k.realkappa=(0.005,0); k.apodFunc=0.5+Z; k.chirpFunc=0.9995+0.002*Z");
+    AddSteadySource(1, 1);
+    const double coarse = ReflectionAt(0) - std::norm(r);
+    Do("t.zstep=2.5");
+    const double fine = ReflectionAt(0) - std::norm(r);
+    EXPECT_LT(std::abs(coarse), 5e-3);
+    EXPECT_LT(std::abs(fine), std::abs(coarse) / 8);
+}
+
+TEST_F(Gratings, WhatCannotBeComputedIsRefusedWithTheSectionsName) {
+    AddGrating(300);
+    AddSteadySource(1, 1);
+    Do("s.name=Mirror; t.totaltime=0.01");
+    const std::pair<const char*, const char*> faults[] = {
+        {"k.realkappa=(0.06,0)", "Kappa x zStep is too big in section Mirror"},
+        {"k.realkappa=(0.005,0); k.gperiod=0.25", "(1.6um) went outside of free spectral range in section Mirror"},
+        {"k.gperiod=0", "Grating period must be > 0 in section \"Mirror\""},
+        {"k.gperiod=0.2422; k.chirpFunc=1-2*Z", "\"Mirror\""},
+        {"k.chirpFunc=1; s.length=14", "Group velocity in section \"Mirror\" went out of tolerance"},
+        {"s.length=9e9", "Not enough memory - need"},
+        {"s.length=1e15", "Not enough memory - section \"Mirror\""},
+        {"s.length=300; s.effgroupindexte=0", "Mirror"}};
+    for (const auto& [change, message] : faults)
+        EXPECT_THAT(FailureOf(std::string(change) + "; t.run()"), HasSubstr(message)) << change;
+}
+
+}  // namespace
