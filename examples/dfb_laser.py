@@ -26,10 +26,12 @@ trelion.run(f"""
     a.tstart=3; a.fftsize1D=16384; a.filterwidth=11; a.buildspectrum()""")
 settled = [power for time, power in zip(*trelion.recording("w")) if time > 3]
 wavelengths, levels = trelion.numbers("a.xdata"), trelion.numbers("a.data")
+highest = max(levels)
 report("power of one end (mW)", sum(settled) / len(settled), "9.6, separate calculation")
-report("line from the Bragg wavelength (nm)", wavelengths[levels.index(max(levels))], "-1.1, separate calculation")
+report("line from the Bragg wavelength (nm)", wavelengths[levels.index(highest)], "-1.1, separate calculation")
 report("side-mode suppression (dB)", trelion.number("a.smsr"), "45 to 55, separate calculation")
-draw("dfb_spectrum.png", "wavelength from 1550 nm (nm)", "power (dBm)", {"spectrum": (wavelengths, levels)})
+draw("dfb_spectrum.png", "wavelength from 1550 nm (nm)", "power relative to the line (dB)",
+     {"spectrum": (wavelengths, [level - highest for level in levels])})
 
 # From the saved state and without noise, one small impulse of current gives the response at all frequencies.
 for drive in "ij":

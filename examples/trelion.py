@@ -4,6 +4,7 @@ An example talks to the program on the port $TRELION_PORT, else 5101, and leaves
 the folder "output" beside it. `./run.sh examples/NAME.py` starts the program for it.
 """
 import contextlib
+import itertools
 import os
 import pathlib
 import socket
@@ -107,8 +108,8 @@ def draw(name, x_label, y_label, curves):
         return
     figure = Figure(figsize=(7, 4), dpi=120, layout="constrained")
     axes = figure.add_subplot(xlabel=x_label, ylabel=y_label)
-    for label, (x, y) in curves.items():
-        axes.plot(x, y, label=label, linewidth=1.2)
+    for (label, (x, y)), style in zip(curves.items(), itertools.cycle(["-", "--"])):
+        axes.plot(x, y, style, label=label, linewidth=1.2)
     axes.grid(alpha=0.3)
     if len(curves) > 1:
         axes.legend()
