@@ -140,7 +140,9 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     executing_ = wasExecuting;
 
     const bool changed = propertyChanges_ != changesBefore;
-    const bool repeatable = step && origin_ == Origin::kInside;
+    // Closing a batch that an earlier statement opened reports what the statements in between have done.
+    const bool closedOthersBatch = ktAppObject::GetNumOpenBatches() < openBatches;
+    const bool repeatable = step && origin_ == Origin::kInside && !closedOthersBatch;
     if (repeatable && !error)
         Record(std::move(*step));
     else if (repeatable && changed)

@@ -107,6 +107,16 @@ TEST_F(Undo, NeverLosesAChangeFromAScript) {
     EXPECT_TRUE(History().CanRedo()) << "a query is no step";
 }
 
+TEST_F(Undo, NeverLosesAChangeWhoseBatchSpansSeveralStatements) {
+    Edit("@.addbox(1,0,0,1,1)");
+    for (const char* statement : {"@.objects[1].startchange()", "@.objects[1].angle=30", "@.objects[1].finishchange()"})
+        Edit(statement);
+    const std::string turned = Record();
+    Edit("@.addbox(1,5,5,1,1)");
+    History().Undo();
+    EXPECT_EQ(Record(), turned);
+}
+
 TEST_F(Undo, ReplaysWithTheVariablesAndNumbersOfThatTime) {
     Do("v.addvariable(len); v.setvariable(len,8)");
     Edit("@.setdimensions(0,len,0,1); @.addsidesection(0.5)");
