@@ -177,7 +177,20 @@ void uiDrawOptions::UCS_DrawLineAccurate(const Point& p1, const Point& p2) {
 }
 
 void uiDrawOptions::UCS_DrawCurve(const List<Point>& points) {
-    Painter().DrawPolyline(ObjToPixels(points));
+    // Piece by piece: getting the memory for all the pixels of a long trace takes longer than drawing them.
+    constexpr std::size_t kPiece = 16384;
+    for (const Point& p : points)
+        if (!std::isfinite(p.x) || !std::isfinite(p.y)) return;
+
+    pixels_.clear();
+    for (const Point& p : points) {
+        if (pixels_.size() == kPiece) {
+            Painter().DrawPolyline(pixels_);
+            pixels_.erase(pixels_.begin(), pixels_.end() - 1);
+        }
+        pixels_.push_back(ObjToPixels(p));
+    }
+    Painter().DrawPolyline(pixels_);
 }
 
 void uiDrawOptions::UCS_DrawArc(const Point& centre, double rx, double ry, double start, double end) {
