@@ -29,7 +29,7 @@ protected:
     void DrawDelayLine() {
         Do("v.addbbvariable(Len,2); v.setbbvariabledefault(Len,100)");
         Do("b.addsubnode(VqBBDevice,Inside); Ref& m = b.subnodes[1].vqbbdevice; Ref& labels = m.labelslist");
-        Do("Ref& s = m.addwgsection(1,4,0); s.length=Len; s.numcontacts=1; s.refreshcontacts()");
+        Do("Ref& s = m.addgainwgsection(1,4,0); s.length=Len");
         Do("labels.setportlabel(1,1); labels.setportlabel(1,2); labels.setcontactlabel(1,1)");
     }
 

@@ -2,6 +2,7 @@
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbblibproject.h"
 #include "circuit/blocks/vqbblibrarylist.h"
+#include "circuit/sections/vqwgsection.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ TEST_F(BlockLibraries, ComeBackFromTheirFileAsTheyWere) {
     EXPECT_THAT(TakeWarnings(), HasSubstr("Could not load bitmap from file: "));
     EXPECT_EQ(SavedLibrary(), saved);
     EXPECT_EQ(At<VqBBLibProject>("lib").GetVersion(), 1.234);
-    EXPECT_EQ(Number("b.subnodes[1].vqbbdevice.objects[1].length"), 100);
+    EXPECT_EQ(At<VqWGSection>("b.subnodes[1].vqbbdevice.objects[1]").length.GetValue(), 100);
 }
 
 TEST_F(BlockLibraries, TheFirstFormatIsRead) {

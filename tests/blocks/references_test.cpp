@@ -3,6 +3,7 @@
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqport.h"
+#include "circuit/sections/vqwgsection.h"
 #include "editor/nodes/kteditornode.h"
 
 namespace {
@@ -28,7 +29,7 @@ protected:
 
     static std::string Path(int i) { return "c.vqdevice.objects[" + std::to_string(i) + "]"; }
     VqBBRef& Reference(int i) { return At<VqBBRef>(Path(i)); }
-    double InnerLength(int i) { return Number(Path(i) + ".bbrefdevice.objects[1].length"); }
+    double InnerLength(int i) { return At<VqWGSection>(Path(i) + ".bbrefdevice.objects[1]").length; }
     ktCommandManager& History() { return At<ktEditorNode>("c").GetCommandManager(); }
 
     void ExpectAimedAtOwnCircuit(VqBBRef& reference) {
@@ -187,7 +188,8 @@ TEST_F(BlockReferences, ABlockWithoutACircuitOrWithinItselfIsRefused) {
 }
 
 TEST_F(BlockReferences, ARunGivesWhatTheSameSectionsGiveOutsideABlock) {
-    Do("s.effindexte=3.2; s.effgroupindexte=3.6; s.efflosste=10");
+    Do("m.removeobject(1); Ref& s = m.addwgsection(1,4,0); labels.setportlabel(1,1); labels.setportlabel(1,2)");
+    Do("s.length=Len; s.effindexte=3.2; s.effgroupindexte=3.6; s.efflosste=10");
     Publish();
     Do("Ref& d = c.vqdevice; Ref& t = c.tdcalculator; d.addbbref(1,2,0,1); Ref& r = d.addbbref(1,6,0,1)");
     Do("r.bbrefvariables.len=10*x; d.addlink(1,1,2,2,1); d.addoptosource(1,1,1); Ref& end = d.addmonitor(1,2,2)");
@@ -197,7 +199,8 @@ TEST_F(BlockReferences, ARunGivesWhatTheSameSectionsGiveOutsideABlock) {
 
     Do("p.addsubnode(VqDevice,D); Ref& d = p.findnode(D).vqdevice; Ref& t = p.findnode(D).tdcalculator");
     for (const std::string length : {"100", "300"})
-        Do("Ref& s = d.addwgsection(1,2,0); s.effindexte=3.2; s.effgroupindexte=3.6; s.efflosste=10; s.length=" + length);
+        Do("Ref& s = d.addwgsection(1,2,0); s.effindexte=3.2; s.effgroupindexte=3.6; s.efflosste=10; s.length=" +
+           length);
     Do("d.addlink(1,1,2,2,1); d.addoptosource(1,1,1); Ref& end = d.addmonitor(1,2,2)");
     Do("Ref& w = end.instrumentlist.insert(facetP,1); t.zstepsectionname=1; t.zstep=10; t.totaltime=0.02; t.run()");
     EXPECT_EQ(throughBlocks, Do("w.data"));

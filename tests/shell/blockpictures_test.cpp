@@ -31,8 +31,8 @@ TEST(BlockPictures, AToolIsScaledAndAFileThatIsNoPictureChangesNothing) {
 }
 
 TEST(BlockPictures, TurnAnticlockwiseByWholeQuarters) {
-    const std::pair<double, wxPoint> cases[] = {{100, {0, 31}},  {-270, {0, 31}}, {180, {31, 19}},
-                                                {-90, {19, 0}}, {360, {0, 0}}};
+    const std::pair<double, wxPoint> cases[] = {
+        {100, {0, 31}}, {-270, {0, 31}}, {180, {31, 19}}, {-90, {19, 0}}, {360, {0, 0}}};
     for (const auto& [degrees, corner] : cases)
         EXPECT_EQ(RotateBitmap90(Marked(), degrees).ConvertToImage().GetRed(corner.x, corner.y), 255) << degrees;
 }
