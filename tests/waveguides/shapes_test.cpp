@@ -183,6 +183,14 @@ TEST_F(GeneralGuide, EveryShapeReadsBackAndIsCopiedWithItsFormulas) {
     EXPECT_EQ(copy->getCheckSum(kSumLossy), changed);
 }
 
+TEST_F(GeneralGuide, AShapeOfALaterVersionIsNotLostBySaving) {
+    AddShape("ellipse", "1,1", "2");
+    Saved();
+    OpenEdited("<mwgshape(1.0)>", "<mwgshape(1.1)>");
+    Do("Ref& p = app.subnodes[1]");
+    EXPECT_THAT(Saved(), HasSubstr("<mwgshape(1.1)>"));
+}
+
 TEST_F(GeneralGuide, AChangeOfAnOutlineMarksTheProjectModified) {
     AddShape("polygon", "1,1", "2");
     AddShape("ellipse", "1,1", "2");

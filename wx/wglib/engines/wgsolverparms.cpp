@@ -12,16 +12,16 @@ namespace {
 using namespace solverid;
 
 // Families that stored projects may name, though this program has no engine for them.
-constexpr int kModeMatching = 1;
-constexpr int kFiniteElement = 3;
-constexpr int kGeneralFibre = 4;
+constexpr int kOtherWindowSolver = 1;
+constexpr int kVectorialOnlySolver = 3;
+constexpr int kOtherFibreSolver = 4;
 constexpr int kGaussianFibre = 5;
 
 int SolverForWindow(int id) {
     int family = Family(id);
     int variant = Variant(id);
-    if (family != kModeMatching && family != kFiniteElement && family != kEffectiveIndex) family = kFiniteDifference;
-    const bool isSemiVectorial = (variant == kTE || variant == kTM) && family != kFiniteElement;
+    if (family != kOtherWindowSolver && family != kVectorialOnlySolver && family != kEffectiveIndex) family = kFiniteDifference;
+    const bool isSemiVectorial = (variant == kTE || variant == kTM) && family != kVectorialOnlySolver;
     if (family != kEffectiveIndex && !isSemiVectorial) variant = kVectorial;
     return (id & kComplex) | family | variant;
 }
@@ -35,11 +35,11 @@ int SolverForFibre(int id, const FWGuide& fibre) {
     switch (family) {
         case kNull:
             return complexBit |
-                   (wgCalcEngines.GetInfo(kGeneralFibre).available ? kGeneralFibre | kVectorial : kFibre | kTEM);
+                   (wgCalcEngines.GetInfo(kOtherFibreSolver).available ? kOtherFibreSolver | kVectorial : kFibre | kTEM);
         case kFibre:
         case kGaussianFibre:  // a fibre that is gaussian no longer
             return complexBit | kFibre | variantOrBoth;
-        case kGeneralFibre: return complexBit | family | (variant == kVectorial ? variant : 0);
+        case kOtherFibreSolver: return complexBit | family | (variant == kVectorial ? variant : 0);
         default: return complexBit | family | variant;
     }
 }

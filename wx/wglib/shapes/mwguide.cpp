@@ -280,9 +280,13 @@ bool MWGuide::ReadTB(TextBlock& block, KTString* matFile) {
     ReadWalls(block);
 
     for (TextBlock nested; !error && wgRecord::NextBlock(block, nested);) {
-        if (nested.IsType("mwgshape")) {
+        const bool isShape = nested.IsType("mwgshape");
+        const bool isProfile = nested.IsType("rixprofile");
+        // One of a later version is not left out: the next save would lose it.
+        if ((isShape || isProfile) && !nested.IsVersion(kSignature)) return nested.RefuseVersion(kSignature);
+        if (isShape) {
             if (std::unique_ptr<MWGShape> shape = MWGShape::FromTB(nested, ns)) shapes.append(std::move(shape));
-        } else if (nested.IsType("rixprofile")) {
+        } else if (isProfile) {
             if (auto profile = std::make_shared<RixProfile>(); profile->ReadTB(nested)) profiles.append(profile);
         } else {
             wgRecord::ReportUnexpectedBlock(block, nested);
