@@ -179,12 +179,12 @@ INSTANTIATE_TEST_SUITE_P(, Examples, testing::ValuesIn(kExamples), [](const auto
 TEST_F(Program, SettingsSurviveARestartWithThoseItDoesNotKnow) {
     home.Write(kSettingsFile, "vGroupTol=0.123456789012\nfromTheFuture=$HOME\ndefaultLambda=-3\ndebug=lots\n");
     const Copy first = Start();
-    Ask(first, "app.diagnosticlevel=1");
+    Ask(first, "app.diagnosticlevel=1; app.evaltype=1; app.errlim=0.5");
     EXPECT_EQ(Exit(first), 0);
 
     const std::string stored = home.Read(kSettingsFile);
-    for (const char* line :
-         {"vGroupTol=0.123456789012\n", "fromTheFuture=$HOME\n", "defaultLambda=1.55\n", "debug=0\n", "[Plotrane"})
+    for (const char* line : {"vGroupTol=0.123456789012\n", "fromTheFuture=$HOME\n", "defaultLambda=1.55\n", "debug=0\n",
+                             "evaltype=1\n", "errlim=1e-12\n", "[Plotrane"})
         EXPECT_THAT(stored, HasSubstr(line));
 
     const Copy second = Start();

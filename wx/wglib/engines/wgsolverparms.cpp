@@ -20,7 +20,8 @@ constexpr int kGaussianFibre = 5;
 int SolverForWindow(int id) {
     int family = Family(id);
     int variant = Variant(id);
-    if (family != kOtherWindowSolver && family != kVectorialOnlySolver && family != kEffectiveIndex) family = kFiniteDifference;
+    if (family != kOtherWindowSolver && family != kVectorialOnlySolver && family != kEffectiveIndex)
+        family = kFiniteDifference;
     const bool isSemiVectorial = (variant == kTE || variant == kTM) && family != kVectorialOnlySolver;
     if (family != kEffectiveIndex && !isSemiVectorial) variant = kVectorial;
     return (id & kComplex) | family | variant;
@@ -34,8 +35,8 @@ int SolverForFibre(int id, const FWGuide& fibre) {
     if (fibre.subtype == FWGuide::kGaussian) return kGaussianFibre | variantOrBoth;
     switch (family) {
         case kNull:
-            return complexBit |
-                   (wgCalcEngines.GetInfo(kOtherFibreSolver).available ? kOtherFibreSolver | kVectorial : kFibre | kTEM);
+            return complexBit | (wgCalcEngines.GetInfo(kOtherFibreSolver).available ? kOtherFibreSolver | kVectorial
+                                                                                    : kFibre | kTEM);
         case kFibre:
         case kGaussianFibre:  // a fibre that is gaussian no longer
             return complexBit | kFibre | variantOrBoth;
