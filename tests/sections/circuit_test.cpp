@@ -39,7 +39,7 @@ protected:
     /// CONTACTS stands for its two lists.
     VqWGSection* OpenOldRecord(const std::string& signature, const std::string& body) {
         Add("gainwgsection");
-        Do("s.contacts[1].width1=7; s.instrumentlist.insert(juncN,1)");
+        Do("s.contacts[1].width1=7; s.instrumentlist.insert(junctionN,1)");
         const std::string project = Saved();
         const auto lineOf = [&](const char* text, std::size_t from) { return project.rfind('\n', project.find(text, from)) + 1; };
         const auto blockAt = [&](std::size_t start) { return std::string(BlockOf(project.substr(start)).Text()); };
@@ -65,14 +65,14 @@ TEST_F(Sections, EveryKindKeepsItsExpressionsAndModelsThroughCopyAndFile) {
                                 "k.realkappa=(0.006,1e-9); s.gratphaseshift=w*30;";
     const std::string region = "s.sponbetana=\"\"; s.ncellw=w; s.thermmodel.rtherm=w/7; s.csmodel.insertconnection(1);"
                                "s.csmodel.alconnections[1].r=1234.56789; s.numcontacts=2; s.refreshcontacts();"
-                               "s.instrumentlist.insert(juncN,1);";
+                               "s.instrumentlist.insert(junctionN,1);";
     const std::string ends = "s.pastelhswgref(); s.pasterhswgref(); s.numsubsecs=w;";
     const std::pair<const char*, std::string> kinds[] = {
         {"wgsection", grating + "s.modepol=2; s.efflosstm=w; s.pastewgref()"},
         {"dispwgsection", "s.dispmodel.firlength=8*w; s.dispmodel.tailtype=2; s.pastewgref()"},
         {"gainwgsection", grating + region},
         {"eamodulator", grating + region},
-        {"simplemodulator", grating + "s.resistance=50*w; s.instrumentlist.insert(juncV,1)"},
+        {"simplemodulator", grating + "s.resistance=50*w; s.instrumentlist.insert(junctionV,1)"},
         {"tapersection", grating + ends},
         {"gaintapersection", grating + ends + region},
         {"tapereamodulator", grating + ends + region},

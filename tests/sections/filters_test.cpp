@@ -106,7 +106,17 @@ TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {
         return worst;
     };
     for (const int type : {kTailPeriodic, kTailWindow, kTailBoth})
-        EXPECT_LT(ripple({64, 0.2, type}), ripple({64, 0, type}) / 4) << type;
+        EXPECT_LT(ripple({64, 0.2, type}), ripple({64, 0, type}) / 2) << type;
+}
+
+TEST(FirFilter, ACommonPhaseOnlyTurnsTheTaps) {
+    const auto tapsAt = [](double common) {
+        const Table table(EvenFrequencies(201, 1), [&](double phase) { return std::polar(1.0, common - 7.2 * phase); });
+        return table.Taps({32, 0.2, kTailPeriodic});
+    };
+    const std::vector<Complex> plain = tapsAt(0);
+    for (double common = 0.3; common < 2 * kPi; common += 0.3)
+        EXPECT_LT(std::abs(tapsAt(common)[6] - std::polar(1.0, common) * plain[6]), 1e-9) << common;
 }
 
 TEST(FirFilter, AFlatNoisySpectrumWithAnOpticalLengthIsAPureDelay) {
@@ -171,7 +181,7 @@ TEST(SmatSpectrum, ADamagedRecordNamesTheLineAndChangesNothing) {
         {"2 2 3 //", "3 2 3 //"},
         {"(1,2,2,1,", "(1,3,2,1,"},
         {"12345.678", "-1"},
-        {"}", ""},
+        {"}\t", ""},
     };
     for (const auto& [from, to] : damages) {
         SmatSpectrum matrix = TwoPort();

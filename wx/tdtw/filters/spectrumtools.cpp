@@ -62,7 +62,9 @@ void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
     const std::vector<Complex> given(spectrum.begin(), spectrum.end());
     const std::vector<double> phases = UnwrapPhaseDecreasing(given);
     const double meanAmplitude = (std::abs(given[0]) + std::abs(given[last])) / 2;
-    const double wholeTurns = phases[last] - std::remainder(phases[last], kTwoPi);
+    // Counted from the first phase, so that the ends meet the short way round whatever their common phase is.
+    const double fall = phases[last] - phases[0];
+    const double wholeTurns = fall - std::remainder(fall, kTwoPi);
 
     const auto blend = [&](int i, double weight, double phaseOfOtherEnd) {
         spectrum[i] = FromPolar(std::lerp(std::abs(given[i]), meanAmplitude, weight),
