@@ -4,7 +4,9 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
+#include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
+#include "wx/tdtw/models/cltapersection.h"
 #include "wx/tdtw/models/waveguidelookup.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/nodes/wguidenode.h"
@@ -52,6 +54,16 @@ void VqTaperSection::SetLhsWGNodePath(const ktProjectNode& node) {
 
 void VqTaperSection::SetRhsWGNodePath(const ktProjectNode& node) {
     StorePathOf(node, wgrhsnodepath, "VqTaperSection::SetRhsWGNodePath");
+}
+
+WGuide* VqTaperSection::GetWGAtZ(double z) const {
+    const TDCalculator* calculator = GetCircuit() ? GetCircuit()->GetTDCalculator() : nullptr;
+    const CLDevice* device = calculator ? calculator->GetEngineDevice() : nullptr;
+    const bool wasBuilt = device && elementNumber >= 1 && elementNumber <= device->GetNumSections();
+    const auto* taper = wasBuilt ? dynamic_cast<const CLTaperSection*>(device->getSec(elementNumber)) : nullptr;
+    if (taper && !taper->subSections.empty()) return taper->GetWaveguideAt(z);
+    error.set("The waveguides inside taper \"%s\" exist only after a run.\n", name_.Chars());
+    return nullptr;
 }
 
 bool VqTaperSection::HasGrating() const {

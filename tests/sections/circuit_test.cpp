@@ -3,7 +3,6 @@
 #include "circuit/document/vqdevice.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/timestep.h"
-#include "circuit/sections/vqdispwgsection.h"
 #include "circuit/sections/vqmodulators.h"
 #include "editor/objects/ktcopymap.h"
 #include "guides.h"

@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include "circuit/sections/vqdispwgsection.h"
+#include "guides.h"
+#include "wx/tdtw/gratings/gratingdefnode.h"
+#include "wx/tdtw/models/modeselection.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// Steady light of 1 mW enters object 1 from the left.
+class SectionRuns : public ProjectWithGuides {
+protected:
+    SectionRuns() {
+        Do("p.addsubnode(VqDevice,C)");
+        NameCircuit();
+        Do("t.zstepsectionname=1; t.zstep=10; t.lambdacentre=1.55; t.totaltime=0.03");
+    }
+
+    void NameCircuit() { Do("Ref& c = p.findnode(C); Ref& d = c.vqdevice; Ref& t = c.tdcalculator"); }
+    void Illuminate(int lastObject) {
+        Do("Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
+           "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=1000; e.f2=1");
+        Do("Ref& m = d.addmonitor(1," + std::to_string(lastObject) + ",2); Ref& w = m.instrumentlist.insert(facetP,1)");
+        Do("w.responsetime=0");
+    }
+    /// The power (mW) that leaves on the right at the end of a run.
+    double Transmitted() {
+        Do("t.run()");
+        return Numbers("w.data[1]").at(static_cast<std::size_t>(Number("w.npoint")));
+    }
+    RWGuide& AddLossyCore(const std::string& name, double thickness, const std::string& loss) {
+        RWGuide& guide = AddGuide(name, {{2, 3.17}, {thickness, 3.4}, {2, 3.17}});
+        for (const char* layer : {"1", "2", "3"}) Do(std::string("g.slices[1].layers[") + layer + "].alphaCM11=" + loss);
+        return guide;
+    }
+    static ModeParams FirstMode(WGuide& guide) {
+        SolveWaveguideAt(guide, 1.55);
+        return CalcModeParams(guide, {{1}, {}}, 1.55, 25).at(0);
+    }
+};
+
+}  // namespace
+
+TEST_F(SectionRuns, ATaperHasTheMeanLossOfItsEndsAndShowsItsInnerGuides) {
+    AddLossyCore("L", 0.3, "0");
+    const double endLoss = FirstMode(AddLossyCore("R", 0.3, "40")).alpha;
+    Do("R.slices[1].width=12; Ref& s = d.addtapersection(1,0,0); s.length=200; s.numsubsecs=4");
+    Do("L.copy(); s.pastelhswgref(); R.copy(); s.pasterhswgref()");
+    Illuminate(1);
+    EXPECT_NEAR(Transmitted(), std::exp(-endLoss / 2 * 200), 2e-3);
+    EXPECT_NEAR(Number("Set inner = s.getwgatz(0.3); inner.slices[1].width"), 10.75, 1e-3);
+    EXPECT_THAT(FailureOf("s.getwgatz(1.5)"), HasSubstr("zFraction out of range."));
+}
+
+TEST_F(SectionRuns, ADispersiveSectionPassesWhatItsModeDoesAndKeepsItsSpectrumInTheProject) {
+    const double loss = FirstMode(AddLossyCore("G", 0.3, "20")).alpha;
+    Do("Ref& s = d.adddispwgsection(1,0,0); s.length=100; s.dispmodel.firlength=16; G.copy(); s.pastewgref()");
+    Illuminate(1);
+    EXPECT_NEAR(Transmitted(), std::exp(-loss * 100), 1e-6);
+
+    const SmatSpectrum spectrum = At<VqDispWGSection>("s").dispmodel.GetSpectrum();
+    SaveAndReopen();
+    NameCircuit();
+    EXPECT_TRUE(At<VqDispWGSection>("d.objects[1]").dispmodel.GetSpectrum().EqualsTo(spectrum));
+}
+
+TEST_F(SectionRuns, AGratingLayerReflectsAsItsKappaSaysAndEverySectionHasItsOwnApodisation) {
+    const double index = FirstMode(AddGuide("G", {{4, 3.17}, {0.25, 3.38}, {0.05, 3.38}, {4, 3.17}})).effIndex;
+    Do("G.slices[1].layers[3].flags=\"S:1\"; G.copy(); Ref& s = d.addwgsection(1,0,0)");
+    Do("s.wgdef=0; s.length=100; s.pastewgref(); Ref& s2 = d.addwgsection(1,2,0)");
+    Do("s2.wgdef=0; s2.length=100; s2.pastewgref(); d.addlink(1,1,2,2,1)");
+    Illuminate(2);
+    EXPECT_THAT(FailureOf("t.run()"), HasSubstr("Did not find grating profile \"S:1\""));
+
+    Do("p.addsubnode(clgratingnode,S); Ref& set = p.findnode(S)");
+    At<GratingDefNode>("set").gratingSet.profiles.append(GratingDef());
+    Do(ktFormat("set.gperiod=%.17g; set.apodFunc=0.2*Z", 1.55 / (2 * index)).Str());
+    const double transmitted = Transmitted();
+    const double kappa = std::abs(ComplexNumber("s2.couplingParms[1].realkappa"));
+    EXPECT_NEAR(kappa, 0.0198, 2e-3);
+    EXPECT_NEAR(transmitted, std::pow(std::cosh(kappa * 0.1 * 200), -2), 1e-3);
+    EXPECT_THAT(Saved(), testing::Not(HasSubstr("gratparms")));
+
+    Do("s.insertcouplingparms(1); s.couplingParms[1].gperiod=0.24");
+    EXPECT_THAT(FailureOf("t.run()"), HasSubstr("has user-defined CouplingParms"));
+}
