@@ -54,10 +54,11 @@ protected:
     void AddSet(const std::string& profiles) {
         Do("p.addsubnode(ktVariablesNode,V); Ref& vars = p.findnode(V); vars.addvariable(c); vars.setvariable(c,0.25); "
            "p.addsubnode(clgratingnode,S)");
-        ASSERT_TRUE(ReadRecord(At<GratingDefNode>("p.findnode(S)"), SetRecord(profiles)));
+        Do("Ref& set = p.findnode(S)");
+        ASSERT_TRUE(ReadRecord(At<GratingDefNode>("set"), SetRecord(profiles)));
     }
     GratingDef* Find(const char* reference) {
-        return FindGratingProfile(reference, &At<ktProjectNode>("p.findnode(V)"));
+        return FindGratingProfile(reference, &At<ktProjectNode>("p"));
     }
 };
 

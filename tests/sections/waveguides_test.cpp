@@ -113,8 +113,8 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
         ".75 0 core\nMAGWALL\n// blocks\n" +
         slabText.substr(0, slabText.find('>')) + "> \"core\"" + slabText.substr(slabText.find('\n')) +
         "begin <rivex_parms(1.0)>\n1 0 0 100\nN(9) N(1)\n3 0 20 30\n1.3 RRWGEIXTM\nend\nend\n";
-    Do("p.addsubnode(rwguideNode,Old)");
-    auto& node = At<RWGuideNode>("p.findnode(Old)");
+    Do("p.addsubnode(rwguideNode,Old); Ref& old = p.findnode(Old)");
+    auto& node = At<RWGuideNode>("old");
     ASSERT_TRUE(ReadRecord(node, record)) << TakeError() << lines.warnings;
 
     const RWGuide& guide = *node.GetGuide();
