@@ -40,7 +40,9 @@ protected:
         Add("gainwgsection");
         Do("s.contacts[1].width1=7; s.instrumentlist.insert(junctionN,1)");
         const std::string project = Saved();
-        const auto lineOf = [&](const char* text, std::size_t from) { return project.rfind('\n', project.find(text, from)) + 1; };
+        const auto lineOf = [&](const char* text, std::size_t from) {
+            return project.rfind('\n', project.find(text, from)) + 1;
+        };
         const auto blockAt = [&](std::size_t start) { return std::string(BlockOf(project.substr(start)).Text()); };
         const std::size_t start = lineOf("begin <VqGainWGSection", 0), ownLines = lineOf("// length Tsub", start);
         const std::size_t instruments = project.find('\n', project.find("// sponBetaNA", start)) + 1;
@@ -60,11 +62,13 @@ protected:
 TEST_F(Sections, EveryKindKeepsItsExpressionsAndModelsThroughCopyAndFile) {
     AddGuide("G", {{1, 3.2}});
     Do("G.copy()");
-    const std::string grating = "Ref& k = s.insertcouplingparms(1); k.nmodes=2; k.gperiod=0.123456789; k.chirpFunc=1+w*Z;"
-                                "k.realkappa=(0.006,1e-9); s.gratphaseshift=w*30;";
-    const std::string region = "s.sponbetana=\"\"; s.ncellw=w; s.thermmodel.rtherm=w/7; s.csmodel.insertconnection(1);"
-                               "s.csmodel.alconnections[1].r=1234.56789; s.numcontacts=2; s.refreshcontacts();"
-                               "s.instrumentlist.insert(junctionN,1);";
+    const std::string grating =
+        "Ref& k = s.insertcouplingparms(1); k.nmodes=2; k.gperiod=0.123456789; k.chirpFunc=1+w*Z;"
+        "k.realkappa=(0.006,1e-9); s.gratphaseshift=w*30;";
+    const std::string region =
+        "s.sponbetana=\"\"; s.ncellw=w; s.thermmodel.rtherm=w/7; s.csmodel.insertconnection(1);"
+        "s.csmodel.alconnections[1].r=1234.56789; s.numcontacts=2; s.refreshcontacts();"
+        "s.instrumentlist.insert(junctionN,1);";
     const std::string ends = "s.pastelhswgref(); s.pasterhswgref(); s.numsubsecs=w;";
     const std::pair<const char*, std::string> kinds[] = {
         {"wgsection", grating + "s.modepol=2; s.efflosstm=w; s.pastewgref()"},
@@ -147,7 +151,8 @@ TEST_F(Sections, ForgetTheirWaveguideOnlyWhenThatOneIsDeleted) {
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {
     const VqDevice& circuit = At<VqDevice>("d");
     Add("wgsection");
-    Do("t.zstepsectionname=1; t.zstep=10; t.lambdacentre=1.55; s.modepol=2; s.effgroupindexte=4; s.effgroupindextm=3.5");
+    Do("t.zstepsectionname=1; t.zstep=10; t.lambdacentre=1.55; s.modepol=2; s.effgroupindexte=4; "
+       "s.effgroupindextm=3.5");
     EXPECT_NEAR(CalcCircuitTimeStep(circuit), 37.5 / 299792.458, 1e-15);
 
     RWGuide& guide = AddGuide("G", {{2, 3.17}, {0.3, 3.4}, {2, 3.17}});
@@ -169,10 +174,11 @@ TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {
 }
 
 TEST_F(Sections, AnOldAbsorberKeepsItsContactsAndModels) {
-    const auto* modulator = dynamic_cast<VqEAModulator*>(OpenOldRecord(
-        "VqWGSection(1.5)",
-        "0 0 2 1 1 1 0 1 1 0\nCONTACTS\n2\n\"100*w\" 0.002 90 5 30\n\"../G\"\nbegin <thermmodela(1.0)>\n\"w\" 0.5\nend\n"
-        "begin <gratparms(1.0)>\n1\n0.24\n0\n0.01\n2\n0 0.005\n0 0\n0 0\n0 1\nend\n"));
+    const auto* modulator = dynamic_cast<VqEAModulator*>(
+        OpenOldRecord("VqWGSection(1.5)",
+                      "0 0 2 1 1 1 0 1 1 0\nCONTACTS\n2\n\"100*w\" 0.002 90 5 30\n\"../G\"\nbegin "
+                      "<thermmodela(1.0)>\n\"w\" 0.5\nend\n"
+                      "begin <gratparms(1.0)>\n1\n0.24\n0\n0.01\n2\n0 0.005\n0 0\n0 0\n0 1\nend\n"));
     ASSERT_TRUE(modulator);
     EXPECT_EQ(modulator->length.GetValue(), 300);
     EXPECT_EQ(modulator->GetNumModes(), 3);
@@ -185,7 +191,8 @@ TEST_F(Sections, AnOldAbsorberKeepsItsContactsAndModels) {
 }
 
 TEST_F(Sections, AnOldSectionGivenByValuesIsPassive) {
-    const VqWGSection* section = OpenOldRecord("VqWGSection(1.2)", "1 3.2 3.6 10\nCONTACTS\n1\n50 0.001 0 1 25\n\"\"\n");
+    const VqWGSection* section =
+        OpenOldRecord("VqWGSection(1.2)", "1 3.2 3.6 10\nCONTACTS\n1\n50 0.001 0 1 25\n\"\"\n");
     EXPECT_STREQ(section->getClassName(), "VqWGSection");
     EXPECT_EQ(section->effgroupindexte, 3.6);
     EXPECT_EQ(section->GetNumContacts(), 0);

@@ -57,9 +57,7 @@ protected:
         Do("Ref& set = p.findnode(S)");
         ASSERT_TRUE(ReadRecord(At<GratingDefNode>("set"), SetRecord(profiles)));
     }
-    GratingDef* Find(const char* reference) {
-        return FindGratingProfile(reference, &At<ktProjectNode>("p"));
-    }
+    GratingDef* Find(const char* reference) { return FindGratingProfile(reference, &At<ktProjectNode>("p")); }
 };
 
 }  // namespace

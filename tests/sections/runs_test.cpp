@@ -32,7 +32,8 @@ protected:
     }
     RWGuide& AddLossyCore(const std::string& name, double thickness, const std::string& loss) {
         RWGuide& guide = AddGuide(name, {{2, 3.17}, {thickness, 3.4}, {2, 3.17}});
-        for (const char* layer : {"1", "2", "3"}) Do(std::string("g.slices[1].layers[") + layer + "].alphaCM11=" + loss);
+        for (const char* layer : {"1", "2", "3"})
+            Do(std::string("g.slices[1].layers[") + layer + "].alphaCM11=" + loss);
         return guide;
     }
     static ModeParams FirstMode(WGuide& guide) {
