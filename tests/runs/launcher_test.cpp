@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "common/numbers/constants.h"
+#include "circuit/blocks/vqbbdatabase.h"
+#include "editor/options/circuitsettings.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 
@@ -109,6 +110,56 @@ TEST_F(Launcher, SourcesOfEqualNameKeepTheirOwnPorts) {
     Run();
     EXPECT_NEAR(std::norm(Field(1)), 2, 1e-9);
     EXPECT_NEAR(std::norm(Field(2)), 1, 1e-9);
+}
+
+TEST_F(Launcher, AFilterDelaysByItsOpticalLength) {
+    AddGuide(100);
+    Do("Ref& f = d.addfirSection(1,8,0); Ref& x = f.smatspectrum; x.alloc(2,2,1); x.setportdata(1,1,1,1,a,a);"
+       "x.setportdata(2,2,1,1,b,b); x.initspecindices(); x.setindex(1,1,2,1,1); x.defineoptlength(1,180);"
+       "x.definewavelength(1,1.4); x.definewavelength(2,1.7); x.defineamplitude(1,1,0.5,0); "
+       "x.defineamplitude(1,2,0.5,0);"
+       "f.refreshports(); d.addlink(1,1,2,2,1)");
+    AddSteadySource(1, 1);
+    Watch(2, 1, 2);
+    Watch(2, 2);
+    Run();
+    const auto arrival = [&](int monitor) {
+        const auto& field = At<TDRunData>("t.rundata").monitors[monitor].fields[0];
+        return std::ranges::find_if(field, [](Complex value) { return std::abs(value) > 1e-3; }) - field.begin();
+    };
+    EXPECT_NEAR(std::abs(Field(2)), 0.5, 1e-9);
+    EXPECT_EQ(arrival(2) - arrival(1), 5) << "steps of 36 um in free space";
+}
+
+TEST_F(Launcher, ADispersiveSectionLongerThanItsFilterIsWarnedOf) {
+    AddRidgeGuide();
+    Do("v.rvp.nx=40; v.rvp.ny=60; Ref& s = d.adddispwgsection(1,0,0); s.length=30; s.dispmodel.firlength=4;"
+       "g.copy(); s.pastewgref()");
+    AddSteadySource(1, 1);
+    Run();
+    EXPECT_THAT(lines.warnings, testing::Not(HasSubstr("its filter")));
+    Do("s.length=50");
+    Run();
+    EXPECT_THAT(lines.warnings, HasSubstr("takes 5 time steps through section \"DispWGSection-1\""));
+}
+
+TEST_F(Launcher, AWireInsideABuildingBlockConducts) {
+    CircuitSettings.bbLibDirPath = folder.Path().string();
+    Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Pair);"
+       "Ref& b = lib.subnodes[1]; b.addsubnode(VqBBDevice,Inside); Ref& inside = b.subnodes[1].vqbbdevice");
+    for (int i = 0; i < 2; ++i) Do("Ref& s = inside.addsimplemodulator(1,4,0); s.length=100; s.effgroupindexte=3.6");
+    Do("inside.addwire(1,1,1,2,1); inside.labelslist.setportlabel(1,1); inside.labelslist.setportlabel(2,2);"
+       "inside.labelslist.setcontactlabel(1,1); inside.labelslist.setcontactlabel(2,1); lib.savetofile(parts.bbl)");
+    VqBBDatabase::LoadLibraries();
+    AddGuide(100);
+    Do("d.addbblibrary(parts.bbl); d.addbbref(1,8,0,1); d.addlink(1,1,2,2,1)");
+    Do("Ref& i = d.addvoltdrive(1,2,1); Ref& e = i.elecsig.insert(RAMP,1); e.tw=1; e.f2=3; i.enablecurrinst=1;"
+       "Ref& j = d.addvoltdrive(1,2,2); Ref& e = j.elecsig.insert(RAMP,1); e.tw=1; t.totaltime=0.05; t.run()");
+    EXPECT_NEAR(Readings("i.currinst").back(), 1000, 1) << "3 V over two drives and a wire of 1 ohm each";
+
+    Do("app.closeall()");
+    VqBBDatabase::RemoveLibraries();
+    CircuitSettings = {};
 }
 
 /// What is done to the guide `s`, object 1, with the source `o`, object 2, on its left.

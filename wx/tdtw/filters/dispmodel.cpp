@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
 #include "common/records/recordline.h"
 #include "wx/tdtw/models/intwglist.h"
@@ -60,6 +61,21 @@ std::vector<std::complex<double>> Transmissions(const DispModel::Inputs& inputs,
     if (std::ssize(transmissions) == selection.GetCount()) return transmissions;
     ReportMissingModes(inputs);
     return {};
+}
+
+/// A filter knows delays only up to its length: a longer one comes out short by whole lengths of the filter.
+void WarnOfShortFilter(const DispModel::Inputs& inputs, int firLength) {
+    constexpr double kRoomTemperature = 25;
+    ModeSelection selection;
+    SelectModes(*inputs.guide->evlist, inputs.numTEModes, inputs.numTMModes, selection);
+    double steps = 0;
+    for (const ModeParams& mode : CalcModeParams(*inputs.guide, selection, inputs.lambdaCentre, kRoomTemperature))
+        steps = std::max(steps, mode.groupIndex * inputs.length / (physics::kLightSpeedUmPerNs * inputs.timeStep));
+    if (steps < firLength + 0.5) return;
+    wlprintf(
+        "Light takes %.0f time steps through section \"%s\", but its filter has only %d: its delay will be wrong.\n"
+        "Please increase firLength or zStep.\n",
+        steps, inputs.sectionName.Chars(), firLength);
 }
 
 template <class T>
@@ -200,6 +216,7 @@ void DispModel::TouchIntermediateWGs() {
 bool DispModel::BuildFilters(FirFilterBank& bank, double dt, double lambdaCentre) {
     Update();
     if (!error) TouchIntermediateWGs();
+    if (const std::optional<Inputs> inputs = error ? std::nullopt : GetInputs()) WarnOfShortFilter(*inputs, firlength);
     return !error && bank.Build(spectrum_, {firlength, tailwidth, tailtype}, dt, lambdaCentre);
 }
 
