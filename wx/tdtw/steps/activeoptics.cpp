@@ -36,12 +36,14 @@ ActiveMode MakeMode(const ActiveGroup& group, int m, const StepConstants& consta
     return mode;
 }
 
-ActiveGroup MakeGroup(const ZEltDscr& dscr, const StepConstants& constants) {
+ActiveGroup MakeGroup(const ZEltDscr& dscr, int firstStep, int firstCell, const StepConstants& constants) {
     const auto anyMaterial = [&](auto test) { return std::ranges::any_of(dscr.cells, test, &CoreCellDscr::material); };
     ActiveGroup group{
         .dscr = dscr,
         .groupVelocity = physics::kLightSpeedUmPerPs / MeanGroupIndex(dscr.crossSection->modes),
         .Tsub = dscr.crossSection->Tsub,
+        .firstStep = firstStep,
+        .firstCell = firstCell,
         .hasIndexShift = anyMaterial([](const Mater* material) { return !material->nShiftCoef.empty(); }),
         .hasNoiseSpectrum = anyMaterial([](const Mater* material) { return IsDefined(material->noiseWidth); }),
         .hasGainGrating = std::ranges::any_of(dscr.layers, [](auto& layer) { return layer.grating.has_value(); }),
@@ -59,13 +61,14 @@ ActiveOptics::ActiveOptics(const OpticsSetting& setting, SectionGrating grating)
       exits_(setting),
       grating_(std::move(grating)),
       phasePerWavelength_(-constants.k0 * physics::kLightSpeedUmPerNs * constants.dt / constants.lambda0),
-      photonsPerWatt_(constants.seconds / constants.photonEnergy) {
-    for (const ZEltDscr& dscr : setting.dscr.zEltDscrs) {
-        groups.push_back(MakeGroup(dscr, constants));
-        centreGain.resize(std::max(centreGain.size(), dscr.cells.size()));
+      photonsPerWatt_(constants.seconds / constants.photonEnergy),
+      centreGain_(setting.dscr.numCoreCells),
+      saturation_(setting.dscr.numCoreCells) {
+    for (int step = 0; const ZEltDscr& dscr : setting.dscr.zEltDscrs) {
+        groups.push_back(MakeGroup(dscr, step, setting.dscr.activeSteps[step].firstCell, constants));
+        step += dscr.numSteps;
         layerCouplings_.resize(std::max(layerCouplings_.size(), dscr.layers.size()));
     }
-    saturation.resize(centreGain.size());
 }
 
 Coupling ActiveOptics::CoupleWithGainGratings(const ActiveSite& site, const ActiveMode& mode, const GratingCell& cell) {

@@ -36,6 +36,7 @@ struct ActiveGroup {
     const ZEltDscr& dscr;
     double groupVelocity;  ///< um/ps
     double Tsub;
+    int firstStep, firstCell;  ///< within the section
     bool hasIndexShift, hasNoiseSpectrum, hasGainGrating;
     std::vector<ActiveMode> modes;
 };
@@ -50,6 +51,8 @@ struct ActiveSite {
     const double* density;  ///< at the beginning of the step
     double* newDensity;
     double* gain;
+    double* centreGain;  ///< 1/um, at the centre wavelength, not compressed
+    double* saturation;  ///< what compression leaves of it
 };
 
 /// The light of a mode at a z-cell.
@@ -62,6 +65,7 @@ struct CellLight {
 /// A Lorentzian gain line as a recursive filter: the bilinear form of (1 + a) / (1 - a), with
 /// a = x / (1 + i w tan((phase per step - centre) / 2)).
 struct GainFilter {
+    GainFilter() = default;
     /// x is a quarter of the power gain g dz at the peak; a larger w makes the line narrower.
     GainFilter(double x, double w, Complex centre) {
         w = std::clamp(w, 0.001, 10000.0);
@@ -76,7 +80,7 @@ struct GainFilter {
         return travel * (c0 * light.in - c1 * light.earlierIn) + c2 * light.lastOut;
     }
 
-    double c0;
+    double c0 = 1;
     Complex c1, c2;
 };
 
@@ -85,9 +89,10 @@ protected:
     ActiveOptics(const OpticsSetting& setting, SectionGrating grating);
 
     /// One step. `gain` has
-    ///   bool EvaluateGain(site, mode): the material of each core cell; fills centreGain
-    ///   bool Amplify(site, mode, phase, light, out): the light that leaves, with the loss, that phase and the gain
-    /// and both answer false with the reason in `error`.
+    ///   bool EvaluateGain(site, mode): the material of each core cell; fills site.centreGain
+    ///   bool TuneFilters(site, mode): makes the compressed gain into filters
+    ///   WavePair Amplify(site, mode, phase, light): the light that leaves, with the loss, that phase and the gain
+    /// The first two answer false with the reason in `error`.
     template <class Gain>
     void Sweep(Gain& gain);
 
@@ -103,9 +108,6 @@ protected:
     const StepConstants& constants;
     WGSectionState& state;
     std::vector<ActiveGroup> groups;
-    // By core cell of the z-cell at hand
-    std::vector<double> centreGain;  ///< 1/um, at the centre wavelength, not compressed
-    std::vector<double> saturation;  ///< what compression leaves of it
 
 private:
     /// Spontaneous emission is white noise through one pole: memory * its last value + fresh * a new sample.
@@ -115,80 +117,103 @@ private:
         double fresh = 1;
     };
 
-    void CompressGain(const ActiveSite& site, const ActiveMode& mode, const CellLight& light);
+    /// Calls `visit` for the z-cells of the group, until it answers false.
+    bool ForEachSite(const ActiveGroup& group, auto visit);
+    CellLight LightAt(const ActiveSite& site, const ActiveMode& mode);
+    void CompressGain(const ActiveSite& site, const ActiveMode& mode);
+    void Propagate(const ActiveSite& site, const ActiveMode& mode, auto& gain);
     double CarrierAndThermalPhase(const ActiveSite& site, const ActiveMode& mode) const;
     Coupling CoupleWithGainGratings(const ActiveSite& site, const ActiveMode& mode, const GratingCell& cell);
     void TakeCarriers(const ActiveSite& site, const ActiveMode& mode, const WavePair& in, const WavePair& out);
     double TakeCarriersForGratings(const ActiveSite& site, const ActiveMode& mode, const WavePair& in,
                                    const WavePair& out);
     bool FollowNoiseSpectrum(const ActiveSite& site);
-    void AddSpontaneousEmission(const ActiveSite& site, Complex* forward, Complex* backward);
+    void AddSpontaneousEmission(const ActiveSite& site);
 
     SectionExits exits_;
     SectionGrating grating_;
     double phasePerWavelength_;
     double photonsPerWatt_;  ///< in one step
     NoiseFilter noise_;
-    std::vector<Complex> layerCouplings_;  ///< of the gain gratings of the z-cell at hand
+    std::vector<double> centreGain_, saturation_;  ///< by core cell, for the mode at hand
+    std::vector<Complex> layerCouplings_;          ///< of the gain gratings of the z-cell at hand
 };
 
+// Each stage runs over all z-cells before the next begins. Within one cell every root and quotient waits for the one
+// before; neighbouring cells the processor can work on side by side.
 template <class Gain>
 void ActiveOptics::Sweep(Gain& gain) {
-    Waves& now = state.arms.front();
-    const std::size_t next = state.nModes;  // from a boundary to the following one
-    const Complex *F1 = state.before.forward.Data(), *B1 = state.before.backward.Data();
-    const Complex *F2 = state.twoBack.forward.Data(), *B2 = state.twoBack.backward.Data();
-    Complex *F = now.forward.Data(), *B = now.backward.Data();
-
-    int z = 0, firstCell = 0;
     for (const ActiveGroup& group : groups) {
-        const auto numCells = static_cast<int>(group.dscr.cells.size());
-        for (const int end = z + group.dscr.numSteps; z < end; ++z, firstCell += numCells) {
-            const ActiveSite site{group,
-                                  z,
-                                  firstCell,
-                                  numCells,
-                                  state.temperature[z],
-                                  &state.cells.previousDensity[firstCell],
-                                  &state.cells.density[firstCell],
-                                  &state.cells.gain[firstCell]};
-            for (const ActiveMode& mode : group.modes) {
-                const std::size_t left = z * next + mode.index, right = left + next;
-                const WavePair in{F1[left], B1[right]};
-                CellLight light{in, {F2[left], B2[right]}, {F1[right], B1[left]}};
+        for (const ActiveMode& mode : group.modes) {
+            const auto evaluate = [&](const ActiveSite& site) { return gain.EvaluateGain(site, mode); };
+            const auto compress = [&](const ActiveSite& site) { return CompressGain(site, mode), true; };
+            const auto tune = [&](const ActiveSite& site) { return gain.TuneFilters(site, mode); };
+            const auto propagate = [&](const ActiveSite& site) { return Propagate(site, mode, gain), true; };
 
-                if (mode.changesGainModel && !gain.EvaluateGain(site, mode)) return;
-                CompressGain(site, mode, light);
-                double phase = CarrierAndThermalPhase(site, mode);
-                if (!grating_.empty()) {
-                    const GratingCell& cell = grating_[left];
-                    const Coupling couple =
-                        group.hasGainGrating ? CoupleWithGainGratings(site, mode, cell) : cell.coupling;
-                    light.in = couple(light.in);
-                    light.earlierIn = couple(light.earlierIn);
-                    phase += cell.detuning;
-                }
-                WavePair out;
-                if (!gain.Amplify(site, mode, phase, light, out)) return;
-                TakeCarriers(site, mode, in, out);
-                F[right] = out.forward;
-                B[left] = out.backward;
-            }
-            if (group.hasNoiseSpectrum && !FollowNoiseSpectrum(site)) return;
-            if (constants.opticalNoise) AddSpontaneousEmission(site, &F[(z + 1) * next], &B[z * next]);
+            if (mode.changesGainModel && !ForEachSite(group, evaluate)) return;
+            ForEachSite(group, compress);
+            if (!ForEachSite(group, tune)) return;
+            ForEachSite(group, propagate);
         }
+        const auto emit = [&](const ActiveSite& site) {
+            if (group.hasNoiseSpectrum && !FollowNoiseSpectrum(site)) return false;
+            if (constants.opticalNoise) AddSpontaneousEmission(site);
+            return true;
+        };
+        if ((constants.opticalNoise || group.hasNoiseSpectrum) && !ForEachSite(group, emit)) return;
     }
-    exits_.Emit(now);
+    exits_.Emit(state.arms.front());
 }
 
-inline void ActiveOptics::CompressGain(const ActiveSite& site, const ActiveMode& mode, const CellLight& light) {
+bool ActiveOptics::ForEachSite(const ActiveGroup& group, auto visit) {
+    const auto numCells = static_cast<int>(group.dscr.cells.size());
+    const int end = group.firstStep + group.dscr.numSteps;
+    for (int z = group.firstStep, cell = group.firstCell; z < end; ++z, cell += numCells) {
+        if (!visit(ActiveSite{group, z, cell, numCells, state.temperature[z], &state.cells.previousDensity[cell],
+                              &state.cells.density[cell], &state.cells.gain[cell], &centreGain_[cell],
+                              &saturation_[cell]}))
+            return false;
+    }
+    return true;
+}
+
+inline CellLight ActiveOptics::LightAt(const ActiveSite& site, const ActiveMode& mode) {
+    const std::size_t left = static_cast<std::size_t>(site.z) * state.nModes + mode.index, right = left + state.nModes;
+    const Complex *F1 = state.before.forward.Data(), *B1 = state.before.backward.Data();
+    const Complex *F2 = state.twoBack.forward.Data(), *B2 = state.twoBack.backward.Data();
+    return {{F1[left], B1[right]}, {F2[left], B2[right]}, {F1[right], B1[left]}};
+}
+
+inline void ActiveOptics::CompressGain(const ActiveSite& site, const ActiveMode& mode) {
+    const CellLight light = LightAt(site, mode);
     double power = light.in.Power();
     for (int c = 0; c < site.numCells; ++c) {
         const ActiveMode::Cell& cell = mode.cells[c];
         if (cell.memory != 0) power += cell.memory * (light.earlierIn.Power() - power);
-        saturation[c] = 1 / (1 + cell.compression * power);
-        site.gain[c] = centreGain[c] * saturation[c];
+        site.saturation[c] = 1 / (1 + cell.compression * power);
+        site.gain[c] = site.centreGain[c] * site.saturation[c];
     }
+}
+
+/// Each wave moves on by one cell: the grating turns part of it back, the gain amplifies it, the carriers pay for that.
+void ActiveOptics::Propagate(const ActiveSite& site, const ActiveMode& mode, auto& gain) {
+    const std::size_t left = static_cast<std::size_t>(site.z) * state.nModes + mode.index;
+    CellLight light = LightAt(site, mode);
+    const WavePair in = light.in;
+    double phase = CarrierAndThermalPhase(site, mode);
+    if (!grating_.empty()) {
+        const GratingCell& cell = grating_[left];
+        const Coupling couple = site.group.hasGainGrating ? CoupleWithGainGratings(site, mode, cell) : cell.coupling;
+        light.in = couple(light.in);
+        light.earlierIn = couple(light.earlierIn);
+        phase += cell.detuning;
+    }
+    const WavePair out = gain.Amplify(site, mode, phase, light);
+    TakeCarriers(site, mode, in, out);
+
+    Waves& now = state.arms.front();
+    now.forward.Data()[left + state.nModes] = out.forward;
+    now.backward.Data()[left] = out.backward;
 }
 
 inline double ActiveOptics::CarrierAndThermalPhase(const ActiveSite& site, const ActiveMode& mode) const {
@@ -213,8 +238,8 @@ inline void ActiveOptics::TakeCarriers(const ActiveSite& site, const ActiveMode&
         site.newDensity[c] = std::max(site.newDensity[c] - photons * mode.cells[c].depletion, 0.0);
 }
 
-/// The pointers lead to the modes of the waves that leave the z-cell.
-inline void ActiveOptics::AddSpontaneousEmission(const ActiveSite& site, Complex* forward, Complex* backward) {
+inline void ActiveOptics::AddSpontaneousEmission(const ActiveSite& site) {
+    Complex *forward = state.arms.front().forward[site.z + 1], *backward = state.arms.front().backward[site.z];
     double recombined = 0;
     for (int c = 0; c < site.numCells; ++c) recombined += state.cells.spontaneous[site.firstCell + c];
 

@@ -16,7 +16,8 @@ public:
           isModulator_(setting.dscr.kind == kEAModulatorSection),
           widthScale_(std::pow(constants.lambda0, 2) / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
           leastGain_(1e-4 / constants.lambda0),
-          points_(centreGain.size()) {
+          points_(setting.dscr.numCoreCells),
+          lines_(setting.dscr.GetNumSteps()) {
         CheckGainUnits();
     }
 
@@ -27,7 +28,7 @@ public:
         unit_ = isPerLength_ ? 1 : 1 / site.group.groupVelocity;
         for (int c = 0; c < site.numCells; ++c) {
             const Mater& material = *dscr.cells[c].material;
-            MaterGainData& point = points_[c];
+            MaterGainData& point = points_[site.firstCell + c];
             if (mode.usesTEGain)
                 material.EvalParabolicGain(site.density[c], constants.lambda0, site.temperature, point);
             else
@@ -37,12 +38,12 @@ public:
                                                         point);
             if (error) [[unlikely]]
                 return FailAt(site, c);
-            centreGain[c] = unit_ * point.gain;
+            site.centreGain[c] = unit_ * point.gain;
         }
         return true;
     }
 
-    bool Amplify(const ActiveSite& site, const ActiveMode& mode, double phase, const CellLight& light, WavePair& out) {
+    bool TuneFilters(const ActiveSite& site, const ActiveMode& mode) {
         const ModalGain modal = SumOverCells(site, mode);
         const double length = unit_ * site.group.dscr.dz;
         const double gain = modal.compressedPeak * length;
@@ -51,13 +52,22 @@ public:
         if (modal.peakLambda != centreLambda_ && !MoveCentre(site, mode, modal.peakLambda)) return false;
 
         // The index follows the carriers, so it knows nothing of the compression.
-        const double linewidthPhase = modal.linewidthFactor * modal.peak * length / 2;
-        out = GainFilter(gain / 4, FilterWidth(modal), centre_)(std::polar(mode.lossFactor, phase + linewidthPhase),
-                                                                light);
+        lines_[site.z] = {GainFilter(gain / 4, FilterWidth(modal), centre_),
+                          modal.linewidthFactor * modal.peak * length / 2};
         return true;
     }
 
+    WavePair Amplify(const ActiveSite& site, const ActiveMode& mode, double phase, const CellLight& light) const {
+        const GainLine& line = lines_[site.z];
+        return line.filter(std::polar(mode.lossFactor, phase + line.phase), light);
+    }
+
 private:
+    struct GainLine {
+        GainFilter filter;
+        double phase = 0;  // by the linewidth factor
+    };
+
     /// In the material's unit of gain.
     struct ModalGain {
         double peak = 0, compressedPeak = 0, withoutCarriers = 0;
@@ -67,14 +77,24 @@ private:
     };
 
     ModalGain SumOverCells(const ActiveSite& site, const ActiveMode& mode) const {
+        if (site.numCells == 1) {  // spares the quotients
+            const double overlap = mode.cells[0].overlap;
+            const MaterGainData& point = points_[site.firstCell];
+            return {overlap * point.gainPeak,
+                    overlap * point.gainPeak * site.saturation[0],
+                    overlap * point.gainAtZeroN,
+                    overlap * point.gainCurvature,
+                    point.gainCurvature != 0 ? point.gainPeakLambda : constants.lambda0,
+                    point.lef};
+        }
         ModalGain sum;
         double overlaps = 0;
         for (int c = 0; c < site.numCells; ++c) {
             const double overlap = mode.cells[c].overlap;
-            const MaterGainData& point = points_[c];
+            const MaterGainData& point = points_[site.firstCell + c];
             overlaps += overlap;
             sum.peak += overlap * point.gainPeak;
-            sum.compressedPeak += overlap * point.gainPeak * saturation[c];
+            sum.compressedPeak += overlap * point.gainPeak * site.saturation[c];
             sum.withoutCarriers += overlap * point.gainAtZeroN;
             sum.curvature += overlap * point.gainCurvature;
             sum.peakLambda += overlap * point.gainCurvature * point.gainPeakLambda;
@@ -137,7 +157,8 @@ private:
     double unit_ = 1;  // turns the material's gain into 1/um
     double widthScale_;
     double leastGain_;
-    std::vector<MaterGainData> points_;  // by core cell of the z-cell at hand
+    std::vector<MaterGainData> points_;  // by core cell
+    std::vector<GainLine> lines_;        // by z-cell, for the mode at hand
     // Most materials keep their peak in one place.
     double centreLambda_ = constants.lambda0;
     Complex centre_ = 1;
