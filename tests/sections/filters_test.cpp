@@ -90,9 +90,9 @@ TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
     const auto etalon = [](double phase) {
         return 0.7 * ThreeSteps(phase) / (1.0 - 0.3 * std::polar(1.0, -4 * phase));
     };
-    const std::vector<Complex> taps = Table(EvenFrequencies(801, 1.1), etalon).Taps({64, 0.1});
+    const std::vector<Complex> taps = Table(EvenFrequencies(801, 1.1), etalon).Taps({64});
     for (double phase = -2; phase < 2; phase += 0.137)
-        EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 0.01);
+        EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 1e-5);
 }
 
 TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {

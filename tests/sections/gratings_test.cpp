@@ -158,6 +158,7 @@ TEST_F(Gratings, AProfileThatCannotBeLoadedKeepsItsPlaceAndItsText) {
         Open();
     } catch (const std::runtime_error&) {  // the syntax error is reported again
     }
+    Do("Ref& p = app.subnodes[1]");
 
     EXPECT_EQ(Find("S:3")->phaseShift, -170);
     EXPECT_FALSE(Find("S:4"));

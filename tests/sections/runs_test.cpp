@@ -23,7 +23,7 @@ protected:
         Do("Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
            "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=1000; e.f2=1");
         Do("Ref& m = d.addmonitor(1," + std::to_string(lastObject) + ",2); Ref& w = m.instrumentlist.insert(facetP,1)");
-        Do("w.responsetime=0");
+        Do("w.responsetime=0.001");
     }
     /// The power (mW) that leaves on the right at the end of a run.
     double Transmitted() {
