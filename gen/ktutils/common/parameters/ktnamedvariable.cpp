@@ -42,16 +42,26 @@ public:
     const std::vector<Input>& Inputs() const { return inputs_; }
 
     /// Of this formula, else of the first among those it depends on that has one. They must be up to date.
-    KTString Fault() const {
-        std::vector<const Formula*> found{this};
+    /// Answers are kept until any variable changes, so that asking along a chain does not walk it again and again.
+    KTString Fault() {
+        const Moment now{clock_, ktNameSpace::GetNamesVersion()};
+        const auto remember = [&](Formula* formula, const KTString& fault) {
+            formula->faultKnownAt_ = now;
+            formula->fault_ = fault;
+        };
+        std::vector<Formula*> found{this};
         std::unordered_set<const Formula*> seen{this};
         for (std::size_t i = 0; i < found.size(); ++i) {
-            if (KTString fault = found[i]->OwnFault(); !fault.Empty()) return fault;
+            const bool isKnown = found[i]->faultKnownAt_ == now;
+            if (KTString fault = isKnown ? found[i]->fault_ : found[i]->OwnFault(); !fault.Empty())
+                return remember(this, fault), fault;
+            if (isKnown) continue;
             for (const Input& input : found[i]->inputs_) {
-                const Formula* used = input.variable->formula_.get();
+                Formula* used = input.variable->formula_.get();
                 if (used && seen.insert(used).second) found.push_back(used);
             }
         }
+        for (Formula* sound : found) remember(sound, {});
         return {};
     }
 
@@ -181,6 +191,10 @@ private:
     Formula* waiting_ = nullptr;
     KTExpressionC expression_;
     KTString failure_;  // of the last evaluation
+
+    using Moment = std::pair<std::uint64_t, std::uint64_t>;  // the clock and the version of the names
+    Moment faultKnownAt_;
+    KTString fault_;
 };
 
 ktNamedVariable::ktNamedVariable(ktNameSpace* nameSpace, int flags, int index)
