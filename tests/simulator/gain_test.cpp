@@ -1,7 +1,9 @@
 // Amplifiers and lasers: gain, carriers, heat and noise against closed forms and conservation laws.
 
+#include "circuit/blocks/vqbbdatabase.h"
 #include "circuit/document/vqdevice.h"
 #include "common/files/ktfiles.h"
+#include "editor/options/circuitsettings.h"
 #include "simulator.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
@@ -137,6 +139,57 @@ TEST_F(Amplifier, CutInTwoItGivesTheSameLight) {
     for (const int object : {1, 3}) AddSteadySource(object, 1, 1e-6);
     RunFor(0.2);
     EXPECT_LT(std::abs(Leaving(3, 2) / Leaving(1, 2) - 1.0), 1e-5);
+}
+
+TEST_F(Amplifier, AsATaperBetweenEqualGuidesItGivesTheSameLight) {
+    AddAmplifier(100, 4);
+    Do("Ref& s = d.addgaintapersection(1,4,2); s.length=100; s.numsubsecs=5; s.ncellw=4; g.copy(); s.pastelhswgref();"
+       "s.pasterhswgref(); s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000;"
+       "s.contacts[1].width1=2; s.contacts[1].width2=2");
+    AddDrive("curr", 3, 4);
+    for (const int object : {1, 3}) AddSteadySource(object, 1, 1e-6);
+    RunFor(0.2);
+    ASSERT_GT(Power(1, 2), 1.5e-6);
+    EXPECT_LT(std::abs(Leaving(2, 2) / Leaving(1, 2) - 1.0), 1e-5);
+}
+
+TEST_F(Amplifier, InsideABuildingBlockWithItsOwnGuideItGivesTheSameLight) {
+    CircuitSettings.bbLibDirPath = folder.Path().string();
+    AddAmplifier(100, 4);
+    Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Amplifier);"
+       "Ref& b = lib.subnodes[1]; b.addsubnode(VqBBDevice,Inside); Ref& n = b.subnodes[1]; g.copy(); n.paste(G);"
+       "Ref& inside = n.vqbbdevice; Ref& s = inside.addgainwgsection(1,4,0); s.length=100; s.ncellw=4;"
+       "n.findnode(G).copy(); s.pastewgref(); s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000;"
+       "s.contacts[1].width1=2; s.contacts[1].width2=2; inside.labelslist.setportlabel(1,1);"
+       "inside.labelslist.setportlabel(1,2); inside.labelslist.setcontactlabel(1,1); lib.savetofile(parts.bbl)");
+    VqBBDatabase::LoadLibraries();
+    Do("d.addbblibrary(parts.bbl); d.addbbref(1,4,2,1)");
+    AddDrive("curr", 3, 4);
+    for (const int object : {1, 3}) AddSteadySource(object, 1, 1e-6);
+    RunFor(0.2);
+    EXPECT_LT(std::abs(Leaving(2, 2) / Leaving(1, 2) - 1.0), 1e-5);
+
+    Do("app.closeall()");
+    VqBBDatabase::RemoveLibraries();
+    CircuitSettings = {};
+}
+
+TEST_F(Amplifier, EachPolarisationGrowsByItsOwnGain) {
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") + "BEGIN Strained << Well\nGAINL_LOGN_TM 1.5e18 4e-16\nEND\n");
+    AddAmplifier(100, 2);
+    Do("l.layers[3].material=Strained; v.rvp.mintefrac=0; v.rvp.maxnmodes=8; s.modepol=2; s.nummodeste=1; "
+       "s.nummodestm=1");
+    AddSteadySource(1, 1, 1e-9);
+    for (const int mode : {0, 1}) {
+        Set(ktFormat("o.modepol=%d", mode));
+        RunFor(0.3);
+        const ZEltDscr& dscr = Cell().dscr;
+        const double gain = kGainScale / (mode == 0 ? 1 : 3) * std::log(Cell().density[0] / kTransparency);
+        const double expected = (dscr.confinement[mode] * gain - dscr.crossSection->modes[mode].alpha) * 100;
+        EXPECT_NEAR(std::log(Power(1, 2, mode) / 1e-9), expected, 2e-3) << mode;
+        EXPECT_EQ(Power(1, 2, 1 - mode), 0);
+    }
 }
 
 TEST_F(Amplifier, ItWarmsByThePowerThatItKeeps) {
