@@ -8,6 +8,7 @@
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/steps/activeoptics.h"
 #include "wx/tdtw/steps/noise.h"
 
 namespace {
@@ -293,6 +294,11 @@ TEST_F(Amplifier, WhatCannotBeComputedIsRefusedWithTheSectionsName) {
     for (const auto& [change, message] : faults)
         EXPECT_THAT(FailureOf(std::string(change) + "; t.run()"),
                     testing::AllOf(HasSubstr(message), HasSubstr("Pump")));
+}
+
+TEST(Phasor, IsExactOnBothSidesOfWhereItsSeriesEnds) {
+    for (double phase = -0.4; phase < 0.4; phase += 0.0123)
+        EXPECT_LT(std::abs(Phasor(0.9, phase) - std::polar(0.9, phase)), 4e-16) << phase;
 }
 
 TEST(Noise, TheInverseNormalHasUnitVarianceAndNoStepBetweenItsBranches) {

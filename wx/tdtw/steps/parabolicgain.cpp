@@ -59,7 +59,7 @@ public:
 
     WavePair Amplify(const ActiveSite& site, const ActiveMode& mode, double phase, const CellLight& light) const {
         const GainLine& line = lines_[site.z];
-        return line.filter(std::polar(mode.lossFactor, phase + line.phase), light);
+        return line.filter(Phasor(mode.lossFactor, phase + line.phase), light);
     }
 
 private:
