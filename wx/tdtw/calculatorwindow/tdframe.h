@@ -1,0 +1,47 @@
+#pragma once
+
+#include <wx/frame.h>
+
+#include <memory>
+
+class InstEdPanel;
+class ktEventSource;
+class ktNameSpace;
+class TDCalculator;
+class TDEventNode;
+class TDPanel;
+class TDStatePanel;
+class VqDevice;
+
+/// The window from which a circuit's runs are set up, started, paused and inspected. It follows the calculator by
+/// itself. Closing only hides it: its parent keeps it, and it may outlive circuit and calculator.
+class TDFrame : public wxFrame {
+public:
+    /// `position` is on the screen.
+    TDFrame(wxWindow* parent, const wxPoint& position, VqDevice& circuit, TDCalculator& calculator);
+    ~TDFrame() override;
+
+    /// For the circuit that has replaced the one before, as after an undo; null for none. Refreshes the panels.
+    void SetDevice(VqDevice* circuit);
+    void RefreshPanels();
+    /// Raises TDEVT_ZSTEPREF_CHANGED when the user has named another section to define the z-step.
+    ktEventSource& GetEventSource();
+
+    /// Both are null once they are gone.
+    VqDevice* GetDevice() const;
+    TDCalculator* GetCalculator() const;
+    ktNameSpace* GetDeviceNameSpace() const;
+
+    TDPanel& GetRunPanel() const { return *runPanel_; }
+    InstEdPanel& GetInstrumentPanel() const { return *instrumentPanel_; }
+    TDStatePanel& GetStatePanel() const { return *statePanel_; }
+
+    void OnClose(wxCloseEvent& event);
+    void OnActivate(wxActivateEvent& event);
+
+private:
+    std::unique_ptr<TDEventNode> eventNode_;
+    TDPanel* runPanel_ = nullptr;
+    InstEdPanel* instrumentPanel_ = nullptr;
+    TDStatePanel* statePanel_ = nullptr;
+};
