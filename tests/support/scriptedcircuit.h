@@ -8,9 +8,14 @@
 
 /// A project with an empty circuit. Statements know its document as `d`, its calculator as `t` and the spectrum
 /// analyser as `a`. The first section defines cells of 10 um, at 1.55 um.
-class ScriptedCircuit : public ScriptedProgram {
+template <class Program>
+class CircuitIn : public Program {
 public:
-    ScriptedCircuit() {
+    using Program::Do;
+    using Program::Number;
+    using Program::Numbers;
+
+    CircuitIn() {
         Do("p.addsubnode(VqDevice,C)");
         NameCircuit();
         Do("t.zstepsectionname=1; t.zstep=10; t.lambdacentre=1.55; t.randseed=1");
@@ -99,3 +104,5 @@ private:
         return values;
     }
 };
+
+using ScriptedCircuit = CircuitIn<ScriptedProgram>;

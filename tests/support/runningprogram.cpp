@@ -1,0 +1,44 @@
+#include "support/runningprogram.h"
+
+#include <wx/app.h>
+
+#include "app/vqapp.h"
+#include "support/windows.h"
+#include "ui/mainwindow/ktnodeview.h"
+#include "ui/projects/ktprojman.h"
+#include "ui/projects/nodeclipboard.h"
+#include "ui/scripting/ktcommandobject.h"
+#include "wx/wglib/engines/wgsolversettings.h"
+
+wxIMPLEMENT_APP_NO_MAIN(VqApp);
+
+RunningProgram::RunningProgram() {
+    ktClearClipboard();
+    AddProject();
+}
+
+RunningProgram::~RunningProgram() {
+    FailureOf("app.closeall()");
+    wxTheApp->Yield(true);
+    WgSolverSettings = {};
+}
+
+StatementRunner::Outcome RunningProgram::Execute(const std::string& statements) {
+    KTString reply = Commands().ExecuteFromRemote(statements.c_str());
+    reply.GSub("RETVAL:", "");
+    const std::string text = reply.Str();
+    const std::string failureMark = "ERROR:";
+    const std::size_t failure = text.find(failureMark);
+    if (failure == std::string::npos) return {text, ""};
+    return {text.substr(0, failure), text.substr(failure + failureMark.size())};
+}
+
+ktNodeFrame& RunningProgram::OpenNodeFrame(const std::string& nodePath) {
+    Do("Ref& opened = " + nodePath);
+    ktProjectNode& node = At<ktProjectNode>("opened");
+    ktNodeViewManager& views = *ktNodeViewManager::getNodeViewManager();
+    if (!views.ShowView(&node, true)) throw std::runtime_error(nodePath + " has no window");
+    auto& frame = dynamic_cast<ktNodeFrame&>(*views.FindNodeViewForObject(&node)->getFrame());
+    if (!ShowAndActivate(frame)) throw std::runtime_error("the window of " + nodePath + " does not become active");
+    return frame;
+}
