@@ -2,6 +2,7 @@
 
 #include <complex>
 #include <memory>
+#include <span>
 #include <variant>
 #include <vector>
 
@@ -35,6 +36,7 @@ public:
     void BuildFrom(const VqBBVariables& definitions);
     /// In the order of the definitions.
     const std::vector<Editable>& GetEditables() const { return editables_; }
+    std::span<Editable> GetEditables() { return editables_; }
     /// Hands changed values on to the name space; every statement ends with it.
     void ApplyValues();
     /// Appends a line for each value outside its range; true when `message` stays empty.

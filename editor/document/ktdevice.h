@@ -129,6 +129,8 @@ public:
     /// Each pair is taken only when its minimum lies below its maximum.
     void SetDimensions(const ktParameter<double>& zmin, const ktParameter<double>& zmax,
                        const ktParameter<double>& xmin, const ktParameter<double>& xmax);
+    /// zmin, zmax, xmin and xmax, with their expressions.
+    std::array<const ktParameter<double>*, 4> GetDimensions() const { return {&zmin_, &zmax_, &xmin_, &xmax_}; }
     ktPlanRect GetDeviceRect() const { return {zmin_, xmax_, zmax_, xmin_}; }
     double GetExtentZ() const { return zmax_.GetValue() - zmin_.GetValue(); }
     double GetExtentX() const { return xmax_.GetValue() - xmin_.GetValue(); }

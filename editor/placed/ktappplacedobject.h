@@ -198,6 +198,8 @@ protected:
     KTPlacement placement_;
 
 private:
+    friend class ktAppPlacedObjectPropEditor;
+
     struct Axis {
         ktParameter<int> count = 1;
         ktParameter<double> spacing;

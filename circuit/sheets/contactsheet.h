@@ -1,0 +1,11 @@
+#pragma once
+
+#include "circuit/sheets/sheetbases.h"
+
+class VqContact;
+
+/// For a contact of a copied section. It also edits the wires that sit on that contact, so these must be copies too.
+class VqContactPropEditor : public VqObjectPropEditor {
+public:
+    VqContactPropEditor(wxWindow* parent, const wxPoint& position, VqContact& contact);
+};
