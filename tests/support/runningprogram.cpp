@@ -33,12 +33,12 @@ StatementRunner::Outcome RunningProgram::Execute(const std::string& statements) 
     return {text.substr(0, failure), text.substr(failure + failureMark.size())};
 }
 
-ktNodeFrame& RunningProgram::OpenNodeFrame(const std::string& nodePath) {
+wxFrame& RunningProgram::OpenNodeFrame(const std::string& nodePath) {
     Do("Ref& opened = " + nodePath);
     ktProjectNode& node = At<ktProjectNode>("opened");
     ktNodeViewManager& views = *ktNodeViewManager::getNodeViewManager();
     if (!views.ShowView(&node, true)) throw std::runtime_error(nodePath + " has no window");
-    auto& frame = dynamic_cast<ktNodeFrame&>(*views.FindNodeViewForObject(&node)->getFrame());
+    wxFrame& frame = *views.FindNodeViewForObject(&node)->getFrame();
     if (!ShowAndActivate(frame)) throw std::runtime_error("the window of " + nodePath + " does not become active");
     return frame;
 }

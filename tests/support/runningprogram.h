@@ -4,7 +4,7 @@
 
 #include "support/statementrunner.h"
 
-class ktNodeFrame;
+class wxFrame;
 
 /// The real program, started in this process with all its windows, with one empty project. Statements come as a remote
 /// client's do. For the tests of kt_add_program_tests and the benchmarks of bench/windows.
@@ -15,12 +15,12 @@ public:
     ~RunningProgram() override;
 
     /// Opens the window of the node at a path, as a double click in the tree does, and waits until it is active.
-    template <class Frame = ktNodeFrame>
+    template <class Frame = wxFrame>
     Frame& OpenWindow(const std::string& nodePath) {
         return dynamic_cast<Frame&>(OpenNodeFrame(nodePath));
     }
 
 private:
     Outcome Execute(const std::string& statements) override;
-    ktNodeFrame& OpenNodeFrame(const std::string& nodePath);
+    wxFrame& OpenNodeFrame(const std::string& nodePath);
 };
