@@ -1,0 +1,91 @@
+#pragma once
+
+#include <wx/gdicmn.h>
+
+#include <optional>
+#include <vector>
+
+#include "editor/tools/uieditortool.h"
+#include "editor/views/uiappplacedobject.h"
+#include "ui/canvas/handles.h"
+
+class wxFocusEvent;
+
+/// Moves, resizes and reshapes the edited views by mouse and arrow keys, with snapping, and draws their handles.
+/// A derived tool says which views these are, and where they lie.
+class uiShapeEditorBase : public uiEditorTool {
+    KT_DECLARE_CLASS(uiShapeEditorBase)
+public:
+    uiShapeEditorBase();
+    ~uiShapeEditorBase() override;
+
+    void Draw(uiDrawOptions& options) override;
+    RectT<double> getBoundingRect() const override { return GetEditeeBoundingRect(); }
+    RectT<double> getInvalidateRect() const override;
+    bool OnStartDrag(wxMouseEvent& event, PointT<double>& point) override;
+    bool OnMoving(wxMouseEvent& event, PointT<double>& point) override;
+    bool OnLeftDown(wxMouseEvent& event, PointT<double>& point) override;
+    bool OnLeftUp(wxMouseEvent& event, PointT<double>& point) override;
+    /// Takes the arrow keys only: all others are for the window's commands.
+    bool OnKeyEvent(wxKeyEvent& event) override;
+    bool OnKeyUpEvent(wxKeyEvent& event) override;
+    bool IsEditeeHandleHit(const wxPoint& pixel) override;
+    bool IsEditeeHandleEnabled(const wxPoint& pixel) override;
+
+protected:
+    /// The wholly or partly selected views that a gesture changes.
+    virtual std::vector<UICObject*> GetEditees() const = 0;
+    /// The view whose edit handles and rotation centre are shown; null for none.
+    virtual uiAppObject* GetHandleOwner() const { return nullptr; }
+    virtual PointT<double> GetEditeePosition() const = 0;
+    virtual RectT<double> GetEditeeBoundingRect() const = 0;
+    /// Without the copies of arrays.
+    virtual RectT<double> GetEditeeResizeRect() const = 0;
+    virtual RectT<double> GetEditeeInvalidateRect() const = 0;
+    virtual bool CanMoveEditee() const = 0;
+    virtual bool CanResizeEditee() const = 0;
+
+    /// Each runs the statements of all edited views as one step, which may delete the tool.
+    virtual void GenerateEditeeMoveCommand();
+    virtual void GenerateEditeeResizeCommand();
+    virtual void GenerateEditeeSizeCommand();
+
+    /// Shows the cursor and the help for what lies under the pointer.
+    void UpdateCursor(const wxPoint& pixel);
+    void OnDragCancelled() override;
+
+private:
+    struct Grip;
+    struct Drag;
+
+    Grip HitHandle(const wxPoint& pixel) const;
+    uiResizeHandlesInfo ComputeResizeHandles(const RectTransform& transform) const;
+    void DrawResizeHandles(uiDrawOptions& options) const;
+    void ShowGrip(const Grip& grip, bool overEditee);
+
+    void StartGesture(const Grip& grip, Mouse mouse);
+    void DragTo(const wxMouseEvent& event, const PointT<double>& point);
+    PointT<double> SnappedPosition(const PointT<double>& displacement) const;
+    void NudgeEditee(int key, bool ctrl, bool shift);
+    void MoveEditee(const PointT<double>& position);
+    void ResizeEditee(const RectT<double>& rect);
+    void NotifyFinish();
+    void FinishGesture();
+    void OnFocusLost(wxFocusEvent& event);
+
+    std::unique_ptr<Drag> drag_;
+};
+
+/// Edits the active view of a layer. The canvas associates it with the classes of the views.
+class uiShapeEditor : public uiShapeEditorBase {
+    KT_DECLARE_CLASS(uiShapeEditor)
+protected:
+    std::vector<UICObject*> GetEditees() const override;
+    uiAppObject* GetHandleOwner() const override;
+    PointT<double> GetEditeePosition() const override;
+    RectT<double> GetEditeeBoundingRect() const override;
+    RectT<double> GetEditeeResizeRect() const override;
+    RectT<double> GetEditeeInvalidateRect() const override;
+    bool CanMoveEditee() const override;
+    bool CanResizeEditee() const override;
+};
