@@ -35,12 +35,17 @@ int PositionNamedBy(const KTString& text) {
 /// then takes the device away.
 class TDCalculator::RunScope {
 public:
-    explicit RunScope(TDCalculator& calculator) : calculator_(calculator) { calculator_.isRunning_ = true; }
+    explicit RunScope(TDCalculator& calculator) : calculator_(calculator) {
+        calculator_.isRunning_ = true;
+        calculator_.source_.RaiseEvent(TDEVT_RUN_STARTED);
+    }
     ~RunScope() {
         calculator_.isRunning_ = false;
-        if (!std::exchange(calculator_.changedDuringRun_, false)) return;
-        calculator_.Invalidate();
-        error.set("The circuit \"%s\" was changed during its run.\n", calculator_.GetCircuitName().Chars());
+        if (std::exchange(calculator_.changedDuringRun_, false)) {
+            calculator_.Invalidate();
+            error.set("The circuit \"%s\" was changed during its run.\n", calculator_.GetCircuitName().Chars());
+        }
+        calculator_.source_.RaiseEvent(TDEVT_RUN_ENDED);
     }
     RunScope(const RunScope&) = delete;
     RunScope& operator=(const RunScope&) = delete;

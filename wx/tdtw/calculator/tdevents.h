@@ -7,3 +7,6 @@ inline constexpr int VQEVT_INSTRUMENTS_CHANGED = 15001;
 inline constexpr int VQEVT_INSTRUMENT_INSERTED = 15002;
 /// A calculator has another section to define its z-step.
 inline constexpr int TDEVT_ZSTEPREF_CHANGED = 15003;
+/// A calculator begins or resumes a run; and has left it, finished, paused or with the reason pending in `error`.
+inline constexpr int TDEVT_RUN_STARTED = 15004;
+inline constexpr int TDEVT_RUN_ENDED = 15005;
