@@ -13,6 +13,8 @@
 wxIMPLEMENT_APP_NO_MAIN(VqApp);
 
 RunningProgram::RunningProgram() {
+    // Else the main window, when it comes up at last, takes the focus from the first window that is opened.
+    [[maybe_unused]] static const bool started = ShowAndActivate(*ktApp::getInstance()->getMainFrame());
     ktClearClipboard();
     AddProject();
 }
