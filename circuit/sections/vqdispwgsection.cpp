@@ -22,6 +22,13 @@ void VqDispWGSection::OnPublish() {
     PublishModel("dispmodel", dispmodel, "FIR filter model for dispersive waveguide");
 }
 
+std::unique_ptr<DispModel> VqDispWGSection::CopyDispModel() {
+    auto copy = std::make_unique<DispModel>();
+    copy->CopyFrom(GetNameSpace(), dispmodel);
+    copy->SetSection(this);
+    return copy;
+}
+
 void VqDispWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqWGSection::CopyFrom(source, map);
     dispmodel.CopyFrom(GetNameSpace(), static_cast<const VqDispWGSection&>(source).dispmodel);

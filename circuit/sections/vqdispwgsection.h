@@ -12,6 +12,8 @@ public:
 
     const char* GetTypeName() const override { return "dispersive waveguide section"; }
     SectionKind GetSectionKind() const override { return kDispersiveSection; }
+    /// A copy of `dispmodel` that computes its spectrum for this section, which must outlive it.
+    std::unique_ptr<DispModel> CopyDispModel();
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     int GetVersionMinor() const override { return 0; }
