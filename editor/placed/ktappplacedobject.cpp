@@ -292,6 +292,10 @@ void ktAppPlacedObject::FillSnapshot(ktPlacedSnapshot& snapshot, bool asValues) 
     SaveParameter(snapshot.x, placement_.x, asValues);
     SaveParameter(snapshot.angle, placement_.angle, asValues);
     SaveParameter(snapshot.y, placement_.y, asValues);
+    for (int i = 0; !asValues && i < GetNumArrayAxes(); ++i) {
+        snapshot.counts[i].CopyFrom(GetNameSpace(), axes_[i].count);
+        snapshot.spacings[i].CopyFrom(GetNameSpace(), axes_[i].spacing);
+    }
 }
 
 std::unique_ptr<ktPlacementSnapshot> ktAppPlacedObject::SavePlacementSnapshot(bool asValues) {
@@ -307,6 +311,10 @@ void ktAppPlacedObject::RestorePlacementSnapshot(const ktPlacementSnapshot& snap
     RestoreParameter(placement_.x, saved.x, asValues, "PositionX");
     RestoreParameter(placement_.angle, saved.angle, asValues, "Angle");
     RestoreParameter(placement_.y, saved.y, asValues, "PositionY");
+    for (int i = 0; !asValues && i < GetNumArrayAxes(); ++i) {
+        axes_[i].count.CopyFrom(GetNameSpace(), saved.counts[i]);
+        axes_[i].spacing.CopyFrom(GetNameSpace(), saved.spacings[i]);
+    }
     NotifyChanged(true);
 }
 

@@ -29,6 +29,9 @@ ktPlanRect ktGetPlacedRect(const ktPlanRect& local, const KTPlacement& placement
 
 struct ktPlacedSnapshot : ktPlacementSnapshot {
     ktParameter<double> z, x, angle, y;
+    // Of an array; not kept among values
+    std::array<ktParameter<int>, 2> counts;
+    std::array<ktParameter<double>, 2> spacings;
 };
 
 /// A document object with a position and an angle; in some classes also with a height, an object layer, or copies of
@@ -154,6 +157,7 @@ public:
     /// A stored 0 stands for the default.
     double GetAxis1Spacing() const;
     double GetAxis2Spacing() const;
+    double GetStoredAxisSpacing(int axis) const { return axes_.at(axis - 1).spacing; }
     /// From one copy to the next, and from the first to the last.
     ktPlanPoint GetAxis1Step() const;
     ktPlanPoint GetAxis2Step() const;

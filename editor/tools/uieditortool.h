@@ -1,6 +1,10 @@
 #pragma once
 
+#include <wx/cursor.h>
+
+#include <map>
 #include <memory>
+#include <string_view>
 
 #include "ui/canvas/objecteditor.h"
 
@@ -13,6 +17,9 @@ struct uiModifiers {
     explicit uiModifiers(const wxKeyboardState& keys);
     bool ctrl, shift, alt;
 };
+
+/// Snapping and the mapping from pixels leave errors in the last digit: 5.300000000000001 becomes 5.3.
+double uiWithoutRoundingError(double coordinate);
 
 /// The base of the editor's tools. A gesture (a drag, a rubber band, a held arrow key) changes the document live and
 /// ends in one statement or in none. Only one is under way at a time; meanwhile remote lines wait, and the windows
@@ -33,7 +40,8 @@ public:
     bool IsDragging() const;
     /// Puts back what the gesture has changed and frees the mouse. Does nothing without a gesture.
     void CancelDrag();
-    void OnCaptureLost() override { CancelDrag(); }
+    /// Both also cancel the gesture of a tool to which this one has passed the mouse on.
+    void OnCaptureLost() override;
     void OnEditeeUnset() override;
 
 protected:
@@ -47,8 +55,12 @@ protected:
     virtual void OnDragCancelled() {}
     /// In a field of the status bar of the canvas's window, if it has that field.
     void ShowStatus(const KTString& text, int field = 0) const;
+    /// One of the program's pictures; the name is a literal.
+    const wxCursor& GetNamedCursor(std::string_view name) const;
 
 private:
     struct Gesture;
+
     std::unique_ptr<Gesture> gesture_;
+    mutable std::map<std::string_view, wxCursor> cursors_;
 };

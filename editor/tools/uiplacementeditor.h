@@ -1,7 +1,5 @@
 #pragma once
 
-#include <wx/cursor.h>
-
 #include "editor/tools/uieditortool.h"
 
 class ktAppPlacedObject;

@@ -13,8 +13,6 @@ public:
     ~uiSelectionEditor() override;
 
     void Draw(uiDrawOptions& options) override;
-    /// The only view with something selected, else null.
-    UICObject* getEditee() const override;
     bool OnMoving(wxMouseEvent& event, PointT<double>& point) override;
     bool OnLeftDown(wxMouseEvent& event, PointT<double>& point) override;
     bool OnLeftUp(wxMouseEvent& event, PointT<double>& point) override;
@@ -30,6 +28,7 @@ public:
 
 protected:
     std::vector<UICObject*> GetEditees() const override;
+    UICObject* GetSoleEditee() const override;
     PointT<double> GetEditeePosition() const override;
     RectT<double> GetEditeeBoundingRect() const override;
     RectT<double> GetEditeeResizeRect() const override;
@@ -63,9 +62,10 @@ private:
     void OnSelectionMade();
     void StartRubberBand(const wxPoint& pixel, bool keepSelection);
     void FinishRubberBand();
-    void ShowObjectNumber() const;
+    void ShowObjectNumber();
 
     mutable std::unique_ptr<Selection> selection_;  ///< null while it is stale
+    bool objectNumberDue_ = false;
     Hit lastHit_;
     std::optional<PendingClick> pendingClick_;
     std::optional<std::array<wxPoint, 2>> rubberBand_;  ///< the press and the pointer

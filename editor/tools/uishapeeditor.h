@@ -35,6 +35,8 @@ public:
 protected:
     /// The wholly or partly selected views that a gesture changes.
     virtual std::vector<UICObject*> GetEditees() const = 0;
+    /// Null for a group.
+    virtual UICObject* GetSoleEditee() const { return getEditee(); }
     /// The view whose edit handles and rotation centre are shown; null for none.
     virtual uiAppObject* GetHandleOwner() const { return nullptr; }
     virtual PointT<double> GetEditeePosition() const = 0;
@@ -45,7 +47,7 @@ protected:
     virtual bool CanMoveEditee() const = 0;
     virtual bool CanResizeEditee() const = 0;
 
-    /// Each runs the statements of all edited views as one step, which may delete the tool.
+    /// Each asks the edited views for their statements, inside a batch.
     virtual void GenerateEditeeMoveCommand();
     virtual void GenerateEditeeResizeCommand();
     virtual void GenerateEditeeSizeCommand();
@@ -61,16 +63,20 @@ private:
     Grip HitHandle(const wxPoint& pixel) const;
     uiResizeHandlesInfo ComputeResizeHandles(const RectTransform& transform) const;
     void DrawResizeHandles(uiDrawOptions& options) const;
-    void ShowGrip(const Grip& grip, bool overEditee);
+    void ShowGrip(const Grip& grip, bool overEditee) const;
 
-    void StartGesture(const Grip& grip, Mouse mouse);
+    void StartGesture(const Grip& grip, const uiModifiers& keys, Mouse mouse);
+    /// False, with the gesture cancelled, when one of its views has gone.
+    bool CheckEditees();
     void DragTo(const wxMouseEvent& event, const PointT<double>& point);
-    PointT<double> SnappedPosition(const PointT<double>& displacement) const;
+    PointT<double> SnappedDisplacement(PointT<double> displacement) const;
     void NudgeEditee(int key, bool ctrl, bool shift);
-    void MoveEditee(const PointT<double>& position);
+    void ResizeUpright(const PointT<double>& displacement, bool snap);
+    void ResizeTurned(const PointT<double>& point);
+    void MoveEditee(const PointT<double>& displacement);
     void ResizeEditee(const RectT<double>& rect);
-    void NotifyFinish();
     void FinishGesture();
+    void GenerateCommand();
     void OnFocusLost(wxFocusEvent& event);
 
     std::unique_ptr<Drag> drag_;
