@@ -29,7 +29,7 @@ public:
     /// That of the circuit's node; null once the window is closed.
     TDCalculator* GetCalculator() const;
     /// Null until it was first shown.
-    TDFrame* GetCalculatorWindow() const;
+    TDFrame* GetCalculatorWindow() const { return calculatorWindow_; }
 
     // The circuit as a whole. Positions are on the screen.
 

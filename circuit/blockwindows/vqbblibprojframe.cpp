@@ -1,0 +1,28 @@
+#include "circuit/blockwindows/vqbblibprojframe.h"
+
+#include <wx/sizer.h>
+
+#include "circuit/blockwindows/versionbox.h"
+
+KT_IMPLEMENT_CLASS(VqBBLibProjView, ktNodeView)
+wxIMPLEMENT_ABSTRACT_CLASS(VqBBLibProjFrame, VqBBNodeFrame);
+
+namespace {
+
+constexpr int kRoomForTheTitle = 360;
+
+}  // namespace
+
+wxFrame* VqBBLibProjView::CreateFrame(wxWindow* parent) {
+    return new VqBBLibProjFrame(this, parent);
+}
+
+VqBBLibProjFrame::VqBBLibProjFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, parent) {
+    auto* panel = new wxPanel(this);
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->SetMinSize(FromDIP(kRoomForTheTitle), 0);
+    sizer->Add(new VqVersionBox(panel, "BB Library Version", *getProjectNode(), kIdVersion, kIdSetVersion),
+               wxSizerFlags().Expand().DoubleBorder());
+    panel->SetSizer(sizer);
+    SetContent(panel);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "circuit/blockwindows/vqbbnodeframe.h"
+#include "ui/nodes/frameview.h"
+
+class VqBBLibProjView : public ktFrameNodeView {
+    KT_DECLARE_CLASS(VqBBLibProjView)
+protected:
+    wxFrame* CreateFrame(wxWindow* parent) override;
+};
+
+/// The window of a building-block library, which sets its version number.
+class VqBBLibProjFrame : public VqBBNodeFrame {
+public:
+    enum ControlId : int { kIdVersion = 103, kIdSetVersion };
+
+    VqBBLibProjFrame(ktNodeView* view, wxWindow* parent);
+
+private:
+    wxDECLARE_ABSTRACT_CLASS(VqBBLibProjFrame);
+};

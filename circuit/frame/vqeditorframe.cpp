@@ -1,0 +1,215 @@
+#include "circuit/frame/vqeditorframe.h"
+
+#include <wx/menu.h>
+
+#include <algorithm>
+
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/blocks/vqbbref.h"
+#include "circuit/blocks/vqdeviceref.h"
+#include "circuit/document/vqdevicenode.h"
+#include "circuit/elements/vqattachment.h"
+#include "circuit/frame/objectcommands.h"
+#include "circuit/frame/vqbbdeviceframe.h"
+#include "circuit/results/vqresultcommands.h"
+#include "circuit/tools/vqelementtools.h"
+#include "circuit/views/vqviews.h"
+#include "ui/canvas/uilayer.h"
+#include "wx/tdtw/calculator/tdcalculator.h"
+#include "wx/tdtw/calculatorwindow/tdframe.h"
+
+wxIMPLEMENT_ABSTRACT_CLASS(VqEditorFrame, ktEditorFrame);
+
+namespace {
+
+constexpr char kDevicePropertiesLabel[] = "&Device Properties...";
+constexpr char kCalculatorLabel[] = "&TDTW Calculator";
+
+template <class Frame>
+void OpenInnerCircuit(VqEditorFrame& parent, VqDevice& circuit) {
+    parent.OpenDependentFrame(circuit, [&parent] {
+        return new Frame(parent.getNodeView(), &parent, wxID_ANY, {}, wxDefaultPosition,
+                         parent.FromDIP(wxSize(712, 440)));
+    });
+}
+
+bool IsOnSelectedElement(const VqTerminal* terminal) {
+    const UICObject* view = terminal->GetElement()->GetView();
+    return view && view->IsSelected();
+}
+
+}  // namespace
+
+VqEditorFrame::VqEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
+                             const wxPoint& position, const wxSize& size, long style)
+    : ktEditorFrame(view, parent, id, title, position, size, style), tools_(std::make_unique<VqElementTools>(*this)) {
+    VqRegisterViews();
+    BindCircuitCommands();
+    VqBindObjectCommands(*this);
+    VqBindResultCommands(*this);
+}
+
+VqEditorFrame::~VqEditorFrame() = default;
+
+// The circuit
+
+VqDevice* VqEditorFrame::GetCircuit() const {
+    return dynamic_cast<VqDevice*>(GetDevice());
+}
+
+bool VqEditorFrame::IsReadOnly() const {
+    const auto* block = dynamic_cast<const VqBBDevice*>(GetDevice());
+    return block && block->IsReferenced();
+}
+
+bool VqEditorFrame::IsSubCircuit() const {
+    return GetDevice() && GetDevice()->IsSubDevice();
+}
+
+TDCalculator* VqEditorFrame::GetCalculator() const {
+    const VqDeviceNode* node = GetCircuit() ? GetCircuit()->GetCircuitNode() : nullptr;
+    return node ? &node->GetTDCalculator() : nullptr;
+}
+
+bool VqEditorFrame::SetDevice(ktDevice* device) {
+    if (!ktEditorFrame::SetDevice(device)) return false;
+    if (calculatorWindow_) calculatorWindow_->SetDevice(GetCircuit());
+    ListenToCalculator();
+    tools_->OnCircuitReplaced();
+    return true;
+}
+
+void VqEditorFrame::ListenToCalculator() {
+    if (TDCalculator* calculator = GetCalculator())
+        GetDeviceListener().ListenTo(calculator->GetEventSource(), TDEVT_ZSTEPREF_CHANGED);
+    if (calculatorWindow_) GetDeviceListener().ListenTo(calculatorWindow_->GetEventSource(), TDEVT_ZSTEPREF_CHANGED);
+}
+
+void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
+    if (event.id == TDEVT_ZSTEPREF_CHANGED)
+        Refresh();  // the section that defines the z-step carries a mark
+    else
+        ktEditorFrame::OnDeviceEvent(event);
+}
+
+void VqEditorFrame::OnClosing() {
+    if (!calculatorWindow_) return;
+    calculatorWindow_->Close();
+    calculatorWindow_->SetDevice(nullptr);
+}
+
+// The circuits inside it
+
+bool VqEditorFrame::HasViewFrame(const ktAppObject& object) const {
+    return dynamic_cast<const VqDeviceRef*>(&object) || dynamic_cast<const VqBBRef*>(&object);
+}
+
+void VqEditorFrame::ShowViewFrame(ktAppObject& object) {
+    if (const auto* reference = dynamic_cast<VqDeviceRef*>(&object); reference && reference->GetSubDevice())
+        ShowSubDeviceFrame(*reference->GetSubDevice());
+    else if (const auto* block = dynamic_cast<VqBBRef*>(&object); block && block->GetDevice())
+        ShowBBDeviceFrame(*block->GetDevice());
+}
+
+void VqEditorFrame::ShowSubDeviceFrame(VqDevice& circuit) {
+    OpenInnerCircuit<VqEditorFrame>(*this, circuit);
+}
+
+void VqEditorFrame::ShowBBDeviceFrame(VqBBDevice& circuit) {
+    OpenInnerCircuit<VqBBDeviceFrame>(*this, circuit);
+}
+
+// The canvas
+
+void VqEditorFrame::CreateCanvas() {
+    ktEditorFrame::CreateCanvas();
+    GetCanvas()->ReserveRulerSpace(false, false);
+    GetCanvas()->EnableRulers(false, false);
+}
+
+void VqEditorFrame::SetupCanvasClassData(UICClassData& data) {
+    data.getMenu().Append(kVqIdDeviceProperties, kDevicePropertiesLabel);
+    data.getMenu().AppendSeparator();
+    ktEditorFrame::SetupCanvasClassData(data);
+}
+
+void VqEditorFrame::AddCanvasLayers(uiCanvas& canvas) {
+    ktEditorFrame::AddCanvasLayers(canvas);
+    canvas.AddLayer(uiLayer::kAppearsInOthers | uiLayer::kColour | (IsCoveredByOverlay() ? 0 : uiLayer::kVisible));
+}
+
+int VqEditorFrame::GetCanvasLayerForObject(const ktAppObject& object) const {
+    if (const auto* part = dynamic_cast<const VqObject*>(&object)) return GetCanvasLayer(part->GetObjectLayerIndex());
+    return ktEditorFrame::GetCanvasLayerForObject(object);
+}
+
+void VqEditorFrame::SetObjectLayerVisible(int index, bool visible) {
+    ktEditorFrame::SetObjectLayerVisible(index, visible);
+    if (!visible && index == GetCurrentObjectLayer() && VqElementTools::IsToolCommand(GetCurrentTool())) ResetTool();
+}
+
+void VqEditorFrame::RegisterEditors() {
+    ktEditorFrame::RegisterEditors();
+    VqAssociateShapeEditor(*GetCanvas(), GetShapeEditor());
+}
+
+bool VqEditorFrame::IsToolCommand(int id) const {
+    return VqElementTools::IsToolCommand(id) || ktEditorFrame::IsToolCommand(id);
+}
+
+void VqEditorFrame::SelectDependentsForCut() {
+    for (const VqAttachment* attachment : GetCircuit()->GetAll<VqAttachment>())
+        if (attachment->GetView() && std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement))
+            attachment->GetView()->Select();
+    GetCanvas()->OnUnorderedSelectionChanged();
+}
+
+// Toolbar and menus
+
+bool VqEditorFrame::AddDeviceToolButtons() {
+    tools_->AddButtons(*GetEditorToolBar(), TakesBlocks());
+    return true;
+}
+
+bool VqEditorFrame::AddToolButtonsHook1(wxAuiToolBar& /*bar*/) {
+    if (IsReadOnly()) return false;
+    AddToolButton(kVqIdDeviceProperties, "IDB_Vq_device_properties", "Device properties",
+                  "Edit the properties of the device");
+    if (!IsSubCircuit())
+        AddToolButton(kVqIdCalculator, "IDB_Vq_tdtw_calc", "TDTW Calculator", "Open the TDTW calculator of the device",
+                      wxITEM_CHECK);
+    return true;
+}
+
+void VqEditorFrame::BuildEditMenu(wxMenu& menu) {
+    AppendEditMenuItems(menu);
+    AppendOptionsMenuItem(menu);
+    menu.AppendSeparator();
+    menu.Append(kVqIdDeviceProperties, kDevicePropertiesLabel);
+    if (TakesBlocks()) menu.Append(kVqIdBBLibraries, "&BB Libraries...");
+    menu.Append(kVqIdPreferences, "&Preferences...");
+}
+
+void VqEditorFrame::CreateZoomMenu(wxMenu& menu) {
+    auto* profiles = new wxMenu;
+    profiles->Append(kVqIdActiveLayerData, "&Active layer data");
+    profiles->Append(kVqIdModePower, "&Mode power");
+    profiles->Append(kVqIdModeData, "&Mode data");
+
+    if (!IsReadOnly()) menu.AppendCheckItem(kVqIdCalculator, kCalculatorLabel);
+    menu.Append(kVqIdZProfileMenu, "&Z-profile", profiles);
+    menu.AppendSeparator();
+    ktEditorFrame::CreateZoomMenu(menu);
+}
+
+void VqEditorFrame::BuildInsertMenu(wxMenu& menu) {
+    tools_->BuildInsertMenu(menu, TakesBlocks());
+}
+
+void VqEditorFrame::BuildToolsMenu(wxMenu& menu) {
+    AppendToolMenuItems(menu);
+    if (IsReadOnly()) return;
+    menu.AppendSeparator();
+    menu.Append(kVqIdGainFitter, "&Multiple Lorentzian Gain Fitter");
+    menu.AppendCheckItem(kVqIdCalculator, kCalculatorLabel);
+}
