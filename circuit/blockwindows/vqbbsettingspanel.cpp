@@ -40,8 +40,8 @@ void VqBBGUIPreviewWindow::SetBitmap(const wxBitmap* bitmap, double aspect) {
     bitmap_ = wxBitmap();
     if (bitmap && bitmap->IsOk()) {
         const double height = bitmap->GetHeight(), width = height * aspect;
-        const double scale = std::min({1.0, kFilledShareOfPreview * GetMinSize().x / width,
-                                       kFilledShareOfPreview * GetMinSize().y / height});
+        const double scale = std::min(
+            {1.0, kFilledShareOfPreview * GetMinSize().x / width, kFilledShareOfPreview * GetMinSize().y / height});
         bitmap_ = ScaleBitmap(*bitmap, static_cast<int>(width * scale), static_cast<int>(height * scale));
     }
     Refresh();
@@ -117,8 +117,9 @@ void VqBBSettingsPanel::ChooseBitmap(VqBBPicture::Kind kind) {
     const KTString folder = picture.GetBitmap() ? sPathOnly(file) : CircuitSettings.bbLibDirPath;
     const KTString name = picture.GetBitmap() ? sFileNameOnly(file) : KTString();
 
-    wxFileDialog chooser(wxGetTopLevelParent(this), isTool ? "Select a tool bitmap file" : "Select a symbol bitmap file",
-                         ToWx(folder), ToWx(name), "Bitmaps (*.bmp)|*.bmp;*.BMP", wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    wxFileDialog chooser(wxGetTopLevelParent(this),
+                         isTool ? "Select a tool bitmap file" : "Select a symbol bitmap file", ToWx(folder), ToWx(name),
+                         "Bitmaps (*.bmp)|*.bmp;*.BMP", wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (chooser.ShowModal() != wxID_OK || chooser.GetPath().empty() || !block_) return;
     const KTString path = FromWx(chooser.GetPath());
     VqRunNodeCommand(*GetBlock(), Call("", isTool ? "settoolbitmap" : "setobjbitmap", path));

@@ -6,9 +6,11 @@ KT_IMPLEMENT_CLASS(VqDeviceNodeView, ktEditorNodeView)
 KT_IMPLEMENT_CLASS(VqBBDeviceNodeView, VqDeviceNodeView)
 
 ktEditorFrame* VqDeviceNodeView::NewEditorFrame(wxWindow* parent) {
-    return new VqEditorFrame(this, parent, wxID_ANY, {}, wxDefaultPosition, wxWindow::FromDIP(wxSize(890, 550), parent));
+    return new VqEditorFrame(this, parent, wxID_ANY, {}, wxDefaultPosition,
+                             wxWindow::FromDIP(wxSize(890, 550), parent));
 }
 
 ktEditorFrame* VqBBDeviceNodeView::NewEditorFrame(wxWindow* parent) {
-    return new VqBBDeviceFrame(this, parent, wxID_ANY, {}, wxDefaultPosition, wxWindow::FromDIP(wxSize(756, 467), parent));
+    return new VqBBDeviceFrame(this, parent, wxID_ANY, {}, wxDefaultPosition,
+                               wxWindow::FromDIP(wxSize(756, 467), parent));
 }

@@ -56,7 +56,9 @@ void BindSlot(VqEditorFrame& frame, const WaveguideSlot<Section>& slot) {
     };
     VqBindForClicked<Section>(frame, slot.pasteId, VqAccess::kEdits, paste, canPaste);
 
-    const auto find = [slot](Section& section) { return FindWaveguideNode(section, section.*slot.path, slot.nodeClass); };
+    const auto find = [slot](Section& section) {
+        return FindWaveguideNode(section, section.*slot.path, slot.nodeClass);
+    };
     const auto edit = [&frame, slot, find](Section& section) {
         // The waveguide of a placed block lies in the locked library, and depends on the block's variables.
         if (frame.IsReadOnly()) return ShowNodeMadeBy(frame, Call(section.GetPath(), slot.copyCommand));
@@ -90,8 +92,8 @@ void EditWGAtZ(VqEditorFrame& frame, const VqTaperSection& taper) {
 void VqBindWaveguideCommands(VqEditorFrame& frame) {
     const ktClassInfo* anyGuide = WGuideNode::getStaticClassInfo();
     const ktClassInfo* rectangular = RWGuideNode::getStaticClassInfo();
-    BindSlot<VqWGSection>(frame,
-                          {kVqIdPasteWGRef, kVqIdEditWG, "pastewgref", "wgrefcopy", &VqWGSection::wgnodepath, anyGuide});
+    BindSlot<VqWGSection>(
+        frame, {kVqIdPasteWGRef, kVqIdEditWG, "pastewgref", "wgrefcopy", &VqWGSection::wgnodepath, anyGuide});
     BindSlot<VqTaperSection>(frame, {kVqIdPasteLhsWGRef, kVqIdEditLhsWG, "pastelhswgref", "lhswgrefcopy",
                                      &VqTaperSection::wglhsnodepath, rectangular});
     BindSlot<VqTaperSection>(frame, {kVqIdPasteRhsWGRef, kVqIdEditRhsWG, "pasterhswgref", "rhswgrefcopy",

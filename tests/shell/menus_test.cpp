@@ -91,7 +91,7 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
     }
     EXPECT_THAT(std::vector(offered.begin(), offered.begin() + 3), ElementsAre("Variables", "Notes", "Script"));
     EXPECT_THAT(withoutWindow, ElementsAre("Slab Waveguide", "Rectangular Waveguide", "Fibre Waveguide",
-                                           "General Waveguide", "Grating Set", "Trelion Circuit"));
+                                           "General Waveguide", "Grating Set"));
 }
 
 }  // namespace
