@@ -1,0 +1,141 @@
+#include "circuit/views/uivqobject.h"
+
+#include <wx/menu.h>
+#include <wx/weakref.h>
+
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/views/sheetcopies.h"
+#include "common/geometry/rectangles.h"
+#include "editor/frame/kteditorframe.h"
+#include "ui/canvas/uicanvas.h"
+#include "ui/canvas/uilayer.h"
+#include "ui/sheets/propertysheet.h"
+#include "ui/toolkit/wxtext.h"
+
+namespace {
+
+/// Where the object's view goes among those of the layer, which stand in the order of the circuit's list.
+int FindPlaceIn(const uiLayer& layer, const VqObject& object) {
+    const VqDevice& circuit = *object.GetCircuit();
+    const int index = circuit.GetObjectIndex(&object);
+    for (int i = 1; i <= layer.getNumObjects(); ++i) {
+        const auto* other = dynamic_cast<const ktAppPlacedObject*>(layer.getObject(i)->getPrjObject());
+        if (other && circuit.GetObjectIndex(other) > index) return i;
+    }
+    return layer.getNumObjects() + 1;
+}
+
+}  // namespace
+
+uiVqObject::uiVqObject() = default;
+uiVqObject::~uiVqObject() = default;
+
+VqObject& uiVqObject::GetObject() const {
+    return static_cast<VqObject&>(GetPlacedObject());
+}
+
+bool uiVqObject::IsReadOnly() const {
+    const auto* block = dynamic_cast<const VqBBDevice*>(GetObject().GetCircuit());
+    return block && block->IsReferenced();
+}
+
+bool uiVqObject::Contains(const PointT<double>& point) const {
+    return GetObject().ContainsPoint(point);
+}
+
+// Its layer
+
+void uiVqObject::OnEvent(ktEvent& event, int datum) {
+    if (event.id == KTEVT_CHANGED && GetCanvas() && GetEditorFrame() && !getParentUi()) FollowToLayer();
+    uiAppPlacedObject::OnEvent(event, datum);
+}
+
+void uiVqObject::FollowToLayer() {
+    uiCanvas& canvas = *GetCanvas();
+    const int wanted = GetEditorFrame()->GetCanvasLayerForObject(GetObject());
+    if (wanted < 1 || wanted > canvas.getNumLayers() || canvas.getLayer(wanted).Holds(this)) return;
+
+    if (IsSelected()) {
+        canvas.UnselectAll();
+        canvas.OnUnorderedSelectionChanged();
+    }
+    canvas.DetachObject(this);
+    uiLayer& layer = canvas.getLayer(wanted);
+    layer.ReinsertObject(this, FindPlaceIn(layer, GetObject()), true);
+}
+
+// Its menu
+
+wxMenu* uiVqObject::GetRightClickMenu(const PointT<double>& point) {
+    msRightClickPosition = GetMenuPosition(point);
+    menu_ = NewContextMenu();
+    if (ktEditorFrame* frame = GetEditorFrame()) {
+        const wxMenuItemList& items = menu_->GetMenuItems();
+        if (!items.empty() && !items.GetLast()->GetData()->IsSeparator()) menu_->AppendSeparator();
+        frame->AppendCanvasMenus(*menu_);
+    }
+    return menu_.get();
+}
+
+std::unique_ptr<wxMenu> uiVqObject::NewPropertiesMenu(const KTString& title) {
+    auto menu = std::make_unique<wxMenu>(ToWx(Capitalize(title)));
+    menu->Append(uiCanvas::kPropertiesId, "&Properties...");
+    return menu;
+}
+
+std::unique_ptr<wxMenu> uiVqObject::NewContextMenu() {
+    std::unique_ptr<wxMenu> menu = NewPropertiesMenu(GetObject().GetTypeName());
+    AddContextMenuItems(*menu);
+    return menu;
+}
+
+// Its sheets
+
+void uiVqObject::OnEditProperties() {
+    const wxWeakRef<UICObject> self(this);
+    EditThroughCopies(
+        [this](wxWindow* parent, const wxPoint& position, VqSheetCopies& copies) {
+            return CreatePropertyEditor(parent, position, copies.Of(GetObject()));
+        },
+        [&](VqSheetCopies& copies) {
+            OnCopyEdited(copies.Of(GetObject()));
+            return self ? copies.GetChangeScript(GetObject()) : "";
+        });
+    if (self) OnEdited();
+}
+
+void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMaker& makeScript) {
+    if (!GetCanvas()) return;
+    const wxWeakRef<uiCanvas> canvas(GetCanvas());
+    const wxWeakRef<UICObject> self(this);
+    const bool readOnly = IsReadOnly();
+
+    KTString script = "";
+    {
+        // The copies go first: a statement that fails replaces the circuit that is their parent.
+        VqSheetCopies copies;
+        makeSheet(canvas->GetParent(), uiGetDialogPosition(), copies)->Execute(readOnly);
+        if (self && !readOnly) script = makeScript(copies);
+    }
+    if (!script.Empty()) RunStatement(script);
+    if (canvas) canvas->SetFocus();
+}
+
+void uiVqObject::ShowRefusal(const KTString& message) {
+    if (message.Empty()) return;
+    error.set("%s", message.Chars());
+    error.display();
+}
+
+// uiVqAttachment
+
+RectT<double> uiVqAttachment::getLocalInvalidateRect() const {
+    constexpr double kMargin = 0.1;
+    RectT<double> rect = ktGetNormalRect(GetObject().GetBoundingRect());
+    ktGrowRect(rect, kMargin);
+    return rect;
+}
+
+RectT<double> uiVqAttachment::getInvalidateRect() const {
+    return ktGetPlacedRect(getLocalInvalidateRect(), GetObject().GetPlacement());
+}
