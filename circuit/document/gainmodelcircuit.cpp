@@ -10,7 +10,6 @@
 #include "common/materials/materbase.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
-#include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/models/modeselection.h"
 #include "wx/wglib/guides/rwguide.h"
 
@@ -43,18 +42,15 @@ public:
     double GetTimeStep() override { return CalcCircuitTimeStep(circuit_); }
     double GetLambdaCentre() override { return circuit_.GetTDCalculator()->settings.lambdacentre; }
 
-    const Mater* FindActiveMaterial(const KTString& name) override {
+    std::vector<const Materbase*> GetActiveDatabases() override {
         std::vector<WGuide*> guides;
-        if (!CollectActiveGuides(circuit_, guides)) return nullptr;
+        if (!CollectActiveGuides(circuit_, guides)) return {};
+        std::vector<const Materbase*> databases;
         for (WGuide* guide : guides) {
             RefreshWaveguideMaterbase(*guide);
-            const Materbase* database = guide->materbase.get();
-            if (const auto* material =
-                    database ? dynamic_cast<const Mater*>(database->MaterHandle(name, false)) : nullptr)
-                return material;
+            if (guide->materbase.get()) databases.push_back(guide->materbase.get());
         }
-        error.set("Could not find material: %s\n", name.Chars());
-        return nullptr;
+        return databases;
     }
 
     void OnGainModelsChanged(bool keepResults) override {

@@ -33,9 +33,7 @@ struct Circuit : GainModelCircuit {
     KTString GetName() override { return "C"; }
     double GetTimeStep() override { return timeStep; }
     double GetLambdaCentre() override { return 1.55; }
-    const Mater* FindActiveMaterial(const KTString& name) override {
-        return static_cast<Mater*>(materials->MaterHandle(name, true));
-    }
+    std::vector<const Materbase*> GetActiveDatabases() override { return {materials}; }
     void OnGainModelsChanged(bool) override {}
 
     double timeStep = 1e-4;  // a free spectral range of 80 nm

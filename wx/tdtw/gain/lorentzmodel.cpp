@@ -14,7 +14,6 @@ namespace {
 
 constexpr TBlockSig kSignature{"LorentzGainModel", 1, 0};
 constexpr int kLargestGrid = 500;
-constexpr double kCubicMicronsPerCubicCm = 1e12;
 
 using StoredName = std::array<char, TdtwLorentzModel::kStoredNameLength + 1>;
 

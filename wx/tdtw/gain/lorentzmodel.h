@@ -11,6 +11,9 @@ class Mater;
 class TdtwGainFitter;
 class TdtwLorentzModelDBase;
 
+/// Spectra and settings give carrier densities in 1/cm3, a model in 1/um3.
+inline constexpr double kCubicMicronsPerCubicCm = 1e12;
+
 /// What a model says of one cell. Gains are in 1/um.
 struct LorentzGain : LorentzSpectrum {
     double gain = 0;  ///< at the wavelength asked for, the background included

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "common/materials/materbase.h"
 #include "common/records/recordline.h"
 #include "wx/tdtw/gain/binaryitems.h"
+#include "wx/tdtw/materials/mater.h"
 
 KT_IMPLEMENT_CLASS(TdtwLorentzModelDBase, Updatable)
 
@@ -20,6 +22,13 @@ bool IsQuietlyValid(TdtwLorentzModel& model) {
 }
 
 }  // namespace
+
+const Mater* GainModelCircuit::FindActiveMaterial(const KTString& name) {
+    for (const Materbase* database : GetActiveDatabases())
+        if (const auto* material = dynamic_cast<const Mater*>(database->MaterHandle(name, false))) return material;
+    if (!error) error.set("Could not find material: %s\n", name.Chars());
+    return nullptr;
+}
 
 TdtwLorentzModelDBase::TdtwLorentzModelDBase() {
     stateVersion = kFileVersion;

@@ -5,8 +5,11 @@
 
 #include "common/files/sfhandler.h"
 #include "common/files/textblock.h"
+#include "common/objects/ktevents.h"
 #include "wx/tdtw/gain/gainfitter.h"
 #include "wx/tdtw/gain/lorentzmodel.h"
+
+class Materbase;
 
 /// What the gain models need of their circuit.
 class GainModelCircuit {
@@ -18,9 +21,12 @@ public:
     virtual double GetTimeStep() = 0;
     /// In um.
     virtual double GetLambdaCentre() = 0;
-    /// From the databases of the active sections' waveguides. Null with an error when there is none.
-    virtual const Mater* FindActiveMaterial(const KTString& name) = 0;
+    /// Of the active sections' waveguides; a failure is in `error`.
+    virtual std::vector<const Materbase*> GetActiveDatabases() = 0;
     virtual void OnGainModelsChanged(bool keepResults) = 0;
+
+    /// From the first of those databases that has it. Null with an error when there is none.
+    const Mater* FindActiveMaterial(const KTString& name);
 
     virtual ~GainModelCircuit() = default;
 };
@@ -63,6 +69,8 @@ public:
     TdtwGainFitter fitter;
     /// Keeps the state file; the node registers it as a child of its own handler, or stores it.
     SFHandler stateFiles;
+    /// Tells the fitter's dialog when the database goes.
+    ktEventSource lifetime;
 
 protected:
     void OnDeclareChildren() override;

@@ -148,6 +148,18 @@ void GratingDef::LoadUserFileOrWarn() {
     if (!LoadUserFile(userFile)) wlprintf("Grating profile \"%s\": %s", userFile.Chars(), error.chars(true));
 }
 
+bool GratingDef::TakeShapeOf(const GratingDef& edited) {
+    const auto shape = [](auto& p) {
+        return std::tie(p.type, p.interfacePosn, p.phaseShift, p.minHeight, p.maxHeight, p.zg1, p.zg2, p.zg3,
+                        p.userFile);
+    };
+    if (shape(*this) == shape(edited)) return false;
+    shape(*this) = shape(edited);
+    unreadText_.clear();
+    if (type == kUserFile && !userFile.Empty()) LoadUserFile(userFile);
+    return true;
+}
+
 bool GratingDef::LoadUserFile(const KTString& fileName) {
     loadedFile_ = userFile = fileName;
     userPoints_.clear();

@@ -49,7 +49,9 @@ public:
     /// That pattern's coefficient of the harmonic m, which must not be 0.
     std::complex<double> GetFourierCoef(double height, int m) const;
 
-    /// An assignment replaces a damaged text.
+    /// Takes the shape from an edited copy, and reads its user file anew. False when the two are the same.
+    bool TakeShapeOf(const GratingDef& edited);
+    /// An assignment replaces a damaged text, as TakeShapeOf does.
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     int type = kTrapezoid;

@@ -358,10 +358,13 @@ bool vzChartPlotter::HasVisibleScale(int k) const {
 std::vector<int> vzChartPlotter::CurvesOfKey() const {
     std::vector<int> shown;
     std::set<std::string> titles;
+    std::set<std::tuple<std::string, int, int>> looks;
     for (int k = 1; k <= chart_.YSetCount(); ++k) {
         if (!chart_.YAxis(k).included) continue;
-        shown.push_back(k);
-        titles.insert(chart_.ySets_[k - 1].title);
+        const DataSet& set = chart_.ySets_[k - 1];
+        // A family of curves with one title and one look has one line.
+        if (looks.emplace(set.title, set.axis->colour, set.axis->lineStyle).second) shown.push_back(k);
+        titles.insert(set.title);
     }
     const auto hasOwnAxis = [this](int k) { return chart_.ScaleOf(k) == k && HasVisibleScale(k); };
     if (titles.size() < 2 || shown.size() > kMostCurvesInKey || std::ranges::all_of(shown, hasOwnAxis)) return {};
