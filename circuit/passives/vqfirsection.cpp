@@ -59,7 +59,7 @@ void VqFIRSection::RefreshPorts() {
 bool VqFIRSection::CheckPortsCanBecome(VqPortCounts wanted) const {
     if (wanted == GetPortCounts()) return true;
     KTString reasons = "";
-    if (HasPortAttachments()) reasons += Capitalize(name_) + " is connected by link(s)/monitor(s)/optical source(s).\n";
+    if (ArePortsInUse()) reasons += Capitalize(name_) + " is connected by link(s)/monitor(s)/optical source(s).\n";
     if (wanted.lhs == 0) reasons += "Number of LHS ports should be greater than 0.\n";
     if (wanted.rhs == 0) reasons += "Number of RHS ports should be greater than 0.\n";
     if (!reasons.Empty())
@@ -90,7 +90,9 @@ bool VqFIRSection::ReadSMatrixSpectrum(TextBlock& block) {
 void VqFIRSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqSection::CopyFrom(source, map);
     CopyLines(*this, source, kFilter);
-    smatspectrum = static_cast<const VqFIRSection&>(source).smatspectrum;
+    const auto& original = static_cast<const VqFIRSection&>(source);
+    smatspectrum = original.smatspectrum;
+    originalPortsInUse_ = original.ArePortsInUse();
 }
 
 KTString VqFIRSection::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {

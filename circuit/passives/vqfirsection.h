@@ -39,4 +39,8 @@ protected:
 
 private:
     bool CheckPortsCanBecome(VqPortCounts wanted) const;
+    /// A copy behind a property sheet answers for its original.
+    bool ArePortsInUse() const { return IsInCircuit() ? HasPortAttachments() : originalPortsInUse_; }
+
+    bool originalPortsInUse_ = false;
 };

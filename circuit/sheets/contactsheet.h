@@ -8,4 +8,10 @@ class VqContact;
 class VqContactPropEditor : public VqObjectPropEditor {
 public:
     VqContactPropEditor(wxWindow* parent, const wxPoint& position, VqContact& contact);
+
+private:
+    void AddOutline(VqContact& contact);
+    void AddConnections(VqContact& contact);
+    void AddElectrodeModel(VqContact& contact);
+    void AddInstruments(VqContact& contact);
 };

@@ -26,6 +26,7 @@ public:
 private:
     struct Coefficient {
         ktParameter<std::complex<double>>* parameter = nullptr;
+        std::complex<double> initial;
         std::complex<double> shown;
     };
 

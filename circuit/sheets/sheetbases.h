@@ -14,6 +14,8 @@ class VqSection;
 /// What they all share: the check of the name, rules for locked rows, and rows with a pop-up editor.
 class VqObjectPropEditor : public ktAppObjectPropEditor {
 public:
+    static constexpr int kValueColumnWidth = 200;
+
     /// An empty name becomes the default one. One with a blank, or that of another object, is refused with a message;
     /// the other entries stay.
     bool Execute(bool readOnly = false) override;
@@ -55,4 +57,7 @@ public:
 class VqSectionPropEditor : public VqElementPropEditor {
 public:
     VqSectionPropEditor(wxWindow* parent, const wxPoint& position, VqSection& section);
+
+private:
+    friend class VqSectionRows;
 };
