@@ -16,6 +16,7 @@
 #include "common/geometry/calcdiagnostics.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktprocess.h"
+#include "editor/options/kteditoroptions.h"
 #include "ui/application/regconfig.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/mainwindow/ktlogowindow.h"
@@ -172,6 +173,7 @@ void VqApp::ReadSettings() {
     settingsFolder_ = MakeSettingsFolder();
     wxRegConfig config(SettingsFileIn(settingsFolder_));
     ReadDefaults(config);
+    ktLoadEditorOptions(config);
     ReadOptions(config, kApplicationGroup);
     KeepError();
     config.SetPath("/");
@@ -195,6 +197,7 @@ void VqApp::WriteSettings() {
     const KTString path = SettingsFileIn(settingsFolder_);
     wxRegConfig config(path);
     WriteDefaults(config);
+    ktSaveEditorOptions(config);
     WriteOptions(config, kApplicationGroup);
     config.SetPath("/");
     vzWriteOptions(config, kChartsGroup);

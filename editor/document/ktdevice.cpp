@@ -192,6 +192,7 @@ void ktDevice::ChangeOrder(int from, int to) {
     std::unique_ptr<ktAppPlacedObject> moved = std::move(objects_[from - 1]);
     objects_.erase(objects_.begin() + from - 1);
     objects_.insert(objects_.begin() + std::clamp(to - 1, 0, GetNumObjects()), std::move(moved));
+    GetEventNode().RaiseEvent(KTEVT_MOVED_UP, this);  // in either direction: the views are drawn in this order
 }
 
 bool ktDevice::InsertChild(std::unique_ptr<ktAppObject>& object) {

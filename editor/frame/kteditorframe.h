@@ -18,15 +18,13 @@
 
 class ktDropDownTool;
 class ktEditorFrameCanvas;
+class ktProject;
 class uiAppObject;
 class wxAuiToolBar;
 struct ktDropDownItem;
 
 /// The document object of the placed-object view that was right-clicked last, on any canvas; else null.
 ktAppPlacedObject* GetLastRightClickPrjObject();
-
-/// Where a dialog opens: at the click while a command of a canvas's menu runs, else wxDefaultPosition.
-wxPoint ktGetDialogPosition();
 
 /// Shows one document on a canvas and follows its changes. It changes the document only through statements, and undo
 /// gives it another document: after a statement, look up the document, its objects and their views again.
@@ -51,8 +49,6 @@ public:
     ktDevice* GetDevice() const { return device_; }
     ktCommandManager* GetCommandManager() const { return commandManager_; }
     ktEditorNode* GetNode() const { return node_; }
-    /// Runs the document's path followed by `call`, such as ".crop()", as one step of the history; shows a failure.
-    void RunOnDevice(const KTString& call);
 
     // The canvas and its layers: the lower ones, a pair for each object layer, the upper ones. All count from 1.
 
@@ -237,6 +233,8 @@ protected:
     virtual void DetachLayerEditors();
     /// Before Cut copies: selects what DeleteSelection would take along and a paste can bring back.
     virtual void SelectDependentsForCut() {}
+    /// Whether the document leaves this selected object out when it copies the selection. Cut then leaves it too.
+    virtual bool IsLeftOutOfCopy(const ktAppPlacedObject& /*object*/) const { return false; }
 
     // The toolbar. Each Add...Buttons answers whether it added any; a separator then follows.
 
@@ -291,9 +289,6 @@ protected:
     bool TryBefore(wxEvent& event) override;
 
 private:
-    struct Commands;
-    struct Events;
-
     class DeviceListener : public ktEventListener {
     public:
         explicit DeviceListener(ktEditorFrame& frame) : frame_(frame) {}
@@ -319,12 +314,59 @@ private:
         std::optional<std::vector<wxWeakRef<UICObject>>> newViews;  ///< only while a paste runs
     };
 
-    void OnDeviceReplaced(ktDevice& device) override;
-    void OnNodeDeleted() override;
+    // kteditorframe.cpp
+    void OnDeviceReplaced(ktDevice& device) override { SetDevice(&device); }
+    void OnNodeDeleted() override { SetNode(nullptr); }
+    void RebindDependentFrames();
+    void BindWindowEvents();
     void OnClose(wxCloseEvent& event);
+    void LetGo();
+
+    // deviceevents.cpp
+    void ListenToDevice();
+    void ListenToLayer(ktLayer& layer);
+    void FollowExtent();
+    void FollowOverlays();
+    void FollowGrid();
+    void OnChildInserted(ktAppObject& child);
+    void OnLayerChanged();
+    void OnLayerLeaving(const ktLayer& layer);
+    void OnLayerMoved(const ktLayer& layer, int step);
+
+    // framecanvas.cpp
+    int GetNumLayerPairs() const;
+    int GetPairFlags(int objectLayer) const;
     /// Null when the object is not shown.
     UICObject* AddViewOf(ktAppObject& object);
     void ApplySnapSettings();
+    void FocusCanvas();
+
+    // framecommands.cpp
+    void BindEditorCommands();
+    void BindSelectionCommands();
+    bool IsCommandEnabled(int id);
+    ktProject* GetProject();
+    void StepThroughHistory(void (ktCommandManager::*step)());
+    void OnZoom(int id);
+    void OnCrop();
+    void OnGridSettings();
+    void OnOptions();
+    void TogglePreview(int id, bool& shown, const wxString& what);
+
+    // frameclipboard.cpp. OnCopy answers the views whose objects it has copied.
+    std::vector<wxWeakRef<UICObject>> OnCopy();
+    void OnCut();
+    void OnPaste();
+    PointT<double> ChoosePasteOffset() const;
+    void SelectPasted(std::vector<wxWeakRef<UICObject>> views);
+
+    // arranging.cpp
+    void BindArrangingCommands();
+    void AlignByCommand(int id);
+    /// The object of the only view with something selected, if that is a wholly selected placed-object view.
+    ktAppPlacedObject* GetSingleSelectedObject() const;
+    void OnInsertVertex();
+    void OnRemoveVertex();
 
     ktEditorNode* node_ = nullptr;
     ktDevice* device_ = nullptr;

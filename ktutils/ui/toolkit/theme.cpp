@@ -7,9 +7,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ui/toolkit/papercolours.h"
+
 namespace {
 
 constexpr double kFull = 255;
+
+constinit int paperScopes = 0;
 
 /// Applies `combine` to red, green and blue.
 wxColour Combine(const wxColour& a, const wxColour& b, auto combine) {
@@ -20,7 +24,7 @@ wxColour Combine(const wxColour& a, const wxColour& b, auto combine) {
 }
 
 wxColour FieldBackground() {
-    return wxSystemSettings::GetColour(wxSYS_COLOUR_LISTBOX);
+    return paperScopes > 0 ? *wxWHITE : wxSystemSettings::GetColour(wxSYS_COLOUR_LISTBOX);
 }
 
 bool InstallCompactStyle() {
@@ -38,6 +42,14 @@ bool InstallCompactStyle() {
 }
 
 }  // namespace
+
+ktPaperColours::ktPaperColours() {
+    ++paperScopes;
+}
+
+ktPaperColours::~ktPaperColours() {
+    --paperScopes;
+}
 
 bool ktIsDarkTheme() {
     return FieldBackground().GetLuminance() < 0.5;
