@@ -13,6 +13,7 @@
 #include "common/commands/statement.h"
 #include "editor/history/runstatement.h"
 #include "editor/options/circuitsettings.h"
+#include "editor/views/uiappobject.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/placement.h"
@@ -47,10 +48,10 @@ void VqEditorFrame::BindCircuitCommands() {
     const auto isEditable = [this] { return !IsReadOnly(); };
     const auto isWholeCircuit = [this] { return !IsSubCircuit() && GetCalculator(); };
     BindCommand(
-        kVqIdDeviceProperties, [this] { EditDeviceProperties(ktGetDialogPosition()); }, isEditable);
-    BindCommand(kVqIdPreferences, [this] { EditPreferences(ktGetDialogPosition()); });
+        kVqIdDeviceProperties, [this] { EditDeviceProperties(uiGetDialogPosition()); }, isEditable);
+    BindCommand(kVqIdPreferences, [this] { EditPreferences(uiGetDialogPosition()); });
     BindCommand(
-        kVqIdBBLibraries, [this] { EditBBLibraries(ktGetDialogPosition()); }, [this] { return TakesBlocks(); });
+        kVqIdBBLibraries, [this] { EditBBLibraries(uiGetDialogPosition()); }, [this] { return TakesBlocks(); });
     BindCommand(
         kVqIdGainFitter, [this] { ShowGainFitter(); }, isEditable);
     BindCommand(

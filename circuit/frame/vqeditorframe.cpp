@@ -164,6 +164,11 @@ void VqEditorFrame::SelectDependentsForCut() {
     GetCanvas()->OnUnorderedSelectionChanged();
 }
 
+bool VqEditorFrame::IsLeftOutOfCopy(const ktAppPlacedObject& object) const {
+    const auto* attachment = dynamic_cast<const VqAttachment*>(&object);
+    return attachment && !std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement);
+}
+
 // Toolbar and menus
 
 bool VqEditorFrame::AddDeviceToolButtons() {

@@ -79,6 +79,7 @@ protected:
     void RegisterEditors() override;
     bool IsToolCommand(int id) const override;
     void SelectDependentsForCut() override;
+    bool IsLeftOutOfCopy(const ktAppPlacedObject& object) const override;
 
     bool AddDeviceToolButtons() override;
     bool AddToolButtonsHook1(wxAuiToolBar& bar) override;

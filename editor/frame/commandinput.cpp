@@ -42,7 +42,8 @@ RoutedLine Route(const KTString& line) {
     if (assigns) rest = Trimmed(rest.substr(rest.find('=') + 1));
 
     ktProjectNode* node = FindAddressedNode(rest);
-    const auto* view = dynamic_cast<ktEditorNodeView*>(ktNodeViewManager::getNodeViewManager()->FindNodeViewForObject(node));
+    const auto* view =
+        dynamic_cast<ktEditorNodeView*>(ktNodeViewManager::getNodeViewManager()->FindNodeViewForObject(node));
     const ktEditorFrame* frame = view ? view->GetEditorFrame() : nullptr;
     if (!frame) return {nullptr, line};
     // The history knows the node by one name only, which is that of a global variable if one refers to it.

@@ -150,7 +150,8 @@ void ktEditorFrame::OnLayerMoved(const ktLayer& layer, int step) {
 
 void ktEditorFrame::OnObjectLayerInserted(int index) {
     if (canvas_)
-        for (const bool second : {false, true}) canvas_->InsertLayer(GetPairFlags(index), GetCanvasLayer(index, second));
+        for (const bool second : {false, true})
+            canvas_->InsertLayer(GetPairFlags(index), GetCanvasLayer(index, second));
     for (ktEditorFrame* dependent : dependentFrames_) dependent->OnObjectLayerInserted(index);
 }
 

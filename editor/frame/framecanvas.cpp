@@ -196,7 +196,8 @@ std::unique_ptr<uiAppObject> ktEditorFrame::CreateUiObject(ktAppObject& object) 
 UICObject* ktEditorFrame::AddViewOf(ktAppObject& object) {
     if (!canvas_) return nullptr;
     const int layer = GetCanvasLayerForObject(object);
-    std::unique_ptr<uiAppObject> view = layer >= 1 && layer <= canvas_->getNumLayers() ? CreateUiObject(object) : nullptr;
+    std::unique_ptr<uiAppObject> view =
+        layer >= 1 && layer <= canvas_->getNumLayers() ? CreateUiObject(object) : nullptr;
     if (!view) return nullptr;
 
     view->SetCanvas(canvas_);

@@ -5,6 +5,7 @@
 #include "common/commands/statement.h"
 #include "common/geometry/rectangles.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/text/numbertext.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/history/runstatement.h"
 #include "editor/objects/ktclipboard.h"
@@ -27,7 +28,8 @@ struct CopyPlan {
         for (UICObject* view : selection) {
             if (const UICObject* parent = view->getParentUi()) {
                 numParts += !parent->IsSelected();
-            } else if (const auto found = indexOf.find(view->getPrjObject()); view->CanCopy() && found != indexOf.end()) {
+            } else if (const auto found = indexOf.find(view->getPrjObject());
+                       view->CanCopy() && found != indexOf.end()) {
                 indices += (views.empty() ? "" : ",") + numtoA(found->second);
                 views.emplace_back(view);
             } else {
@@ -40,7 +42,8 @@ struct CopyPlan {
     wxString DescribeWhatIsLeft() const {
         if (numParts + numRefused == 0) return {};
         const auto sentence = [this](const wxString& start, const char* subject) {
-            return start + (numRefused > 0 ? "." : wxString::Format("\nbecause %s is part of another object.", subject));
+            return start +
+                   (numRefused > 0 ? "." : wxString::Format("\nbecause %s is part of another object.", subject));
         };
         if (numSelected == 1) return sentence("The selected object could not be copied to the clipboard", "it");
         if (views.empty()) return sentence("None of the selected objects could be copied to the clipboard", "each");

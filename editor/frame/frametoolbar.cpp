@@ -46,10 +46,12 @@ constexpr Button kAlignItems[] = {
      "Align the selected objects along their vertical centres"},
     {kCmdFirstAlignItem + 8, "IDB_align_vcentre_left", "Align centre-vertical and left",
      "Align the selected objects at their vertical centres and along their left edges"},
-    {kCmdFirstAlignItem + 9, "IDB_align_vcentre_hcentre", "Align centre", "Align the selected objects at their centres"},
+    {kCmdFirstAlignItem + 9, "IDB_align_vcentre_hcentre", "Align centre",
+     "Align the selected objects at their centres"},
     {kCmdFirstAlignItem + 10, "IDB_align_vcentre_right", "Align centre-vertical and right",
      "Align the selected objects along their vertical centres and along their right edges"},
-    {kCmdFirstAlignItem + 11, "IDB_align_bottom", "Align bottom", "Align the selected objects along their bottom edges"},
+    {kCmdFirstAlignItem + 11, "IDB_align_bottom", "Align bottom",
+     "Align the selected objects along their bottom edges"},
     {kCmdFirstAlignItem + 12, "IDB_align_bottom_left", "Align bottom and left",
      "Align the selected objects along their bottom and left edges"},
     {kCmdFirstAlignItem + 13, "IDB_align_bottom_hcentre", "Align bottom and centre-horizontal",
@@ -138,7 +140,8 @@ void ktEditorFrame::AddToolButton(int id, std::string_view picture, const wxStri
 
 ktDropDownTool& ktEditorFrame::AddDropDownButton(int id, std::vector<ktDropDownItem> items, int columns,
                                                  wxItemKind kind) {
-    return *dropDownTools_.emplace_back(std::make_unique<ktDropDownTool>(*toolBar_, id, std::move(items), columns, kind));
+    return *dropDownTools_.emplace_back(
+        std::make_unique<ktDropDownTool>(*toolBar_, id, std::move(items), columns, kind));
 }
 
 // The groups

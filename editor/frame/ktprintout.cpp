@@ -50,7 +50,8 @@ bool ktPrintout::OnPrintPage(int) {
     if (inside.IsEmpty() || view.x <= 0 || view.y <= 0) return true;
 
     // In inches, since a printer's pixels need not be square.
-    const double inchesPerPixel = std::min(1.0 * inside.width / perInch.x / view.x, 1.0 * inside.height / perInch.y / view.y);
+    const double inchesPerPixel =
+        std::min(1.0 * inside.width / perInch.x / view.x, 1.0 * inside.height / perInch.y / view.y);
     const wxRect target = wxRect(wxSize(ktRoundDoubleToNearestInt(view.x * inchesPerPixel * perInch.x),
                                         ktRoundDoubleToNearestInt(view.y * inchesPerPixel * perInch.y)))
                               .CentreIn(inside);
@@ -73,8 +74,9 @@ void ktPreviewCanvas(wxWindow& parent, uiCanvas& canvas) {
     if (!preview->IsOk()) return ReportProblem("previewing", "Print Preview");
 
     preview->SetZoom(100);
-    auto* frame = new wxPreviewFrame(preview.release(), &parent, "Print Preview", {100, 100}, parent.FromDIP(wxSize(600, 650)),
-                                     wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
+    auto* frame =
+        new wxPreviewFrame(preview.release(), &parent, "Print Preview", {100, 100}, parent.FromDIP(wxSize(600, 650)),
+                           wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
     frame->Centre();
     frame->InitializeWithModality(wxPreviewFrame_NonModal);
     frame->Show();
