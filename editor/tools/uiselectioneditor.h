@@ -2,6 +2,9 @@
 
 #include <wx/event.h>
 
+#include <array>
+#include <optional>
+
 #include "editor/tools/uishapeeditor.h"
 
 /// The canvas's selection tool: clicks and rubber bands select; several views are moved and resized as one group, with
@@ -19,7 +22,7 @@ public:
     bool OnKeyEvent(wxKeyEvent& event) override;
     bool OnKeyUpEvent(wxKeyEvent& event) override;
     bool IsEditeeHit(const PointT<double>& point) override;
-    void OnEditeeSet() override;
+    void OnEditeeSet() override { RebuildFromSelection(); }
     void OnEditeeUnset() override;
     void OnEditeeUpdated() override { RebuildFromSelection(); }
 
@@ -51,7 +54,9 @@ private:
     };
 
     const Selection& GetSelection() const;
+    RectT<double> UniteRects(const std::function<RectT<double>(const UICObject&)>& rectOf) const;
     UICObjectEditor* GetActiveEditor() const;
+    UICObjectEditor* GetReceiver() const;
     Hit FindAt(const PointT<double>& point, bool beneathLastHit) const;
     bool PressHandle(wxMouseEvent& event, PointT<double>& point);
     void PressEditee(wxMouseEvent& event, PointT<double>& point);

@@ -2,7 +2,6 @@
 
 #include <wx/gdicmn.h>
 
-#include <optional>
 #include <vector>
 
 #include "editor/tools/uieditortool.h"
@@ -22,6 +21,7 @@ public:
     void Draw(uiDrawOptions& options) override;
     RectT<double> getBoundingRect() const override { return GetEditeeBoundingRect(); }
     RectT<double> getInvalidateRect() const override;
+    /// Begins a move, whatever lies under the pointer.
     bool OnStartDrag(wxMouseEvent& event, PointT<double>& point) override;
     bool OnMoving(wxMouseEvent& event, PointT<double>& point) override;
     bool OnLeftDown(wxMouseEvent& event, PointT<double>& point) override;
@@ -52,23 +52,39 @@ protected:
     virtual void GenerateEditeeResizeCommand();
     virtual void GenerateEditeeSizeCommand();
 
+    /// Without the copies of an array.
+    static RectT<double> ResizeRectOf(const UICObject& view);
     /// Shows the cursor and the help for what lies under the pointer.
     void UpdateCursor(const wxPoint& pixel);
     void OnDragCancelled() override;
 
 private:
-    struct Grip;
+    /// What the pointer is over, or has taken hold of.
+    struct Grip {
+        enum Kind { kBody, kResizeHandle, kEditHandle, kRotationCentre } kind = kBody;
+        /// Resize handles count from 0, anticlockwise from the right; edit handles from 1.
+        int index = 0;
+        bool enabled = true;
+        PointT<double> point{};
+        const wxCursor* cursor = nullptr;
+    };
     struct Drag;
 
+    // shapehandles.cpp
+    bool IsEditeeTurned() const;
     Grip HitHandle(const wxPoint& pixel) const;
     uiResizeHandlesInfo ComputeResizeHandles(const RectTransform& transform) const;
+    uiResizeHandlesInfo ComputeTurnedHandles(const RectTransform& transform) const;
     void DrawResizeHandles(uiDrawOptions& options) const;
     void ShowGrip(const Grip& grip, bool overEditee) const;
 
+    // uishapeeditor.cpp
     void StartGesture(const Grip& grip, const uiModifiers& keys, Mouse mouse);
     /// False, with the gesture cancelled, when one of its views has gone.
     bool CheckEditees();
+    void StartDrag(const Grip& grip, const wxMouseEvent& event, const PointT<double>& point);
     void DragTo(const wxMouseEvent& event, const PointT<double>& point);
+    uiSnapMode GetSnapMode() const;
     PointT<double> SnappedDisplacement(PointT<double> displacement) const;
     void NudgeEditee(int key, bool ctrl, bool shift);
     void ResizeUpright(const PointT<double>& displacement, bool snap);
