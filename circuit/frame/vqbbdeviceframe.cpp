@@ -35,7 +35,7 @@ bool VqBBDeviceFrame::AddDeviceToolButtons() {
     if (IsReadOnly()) return false;
     VqEditorFrame::AddDeviceToolButtons();
     GetEditorToolBar()->AddSeparator();
-    GetElementTools().AddLabelButton(*GetEditorToolBar());
+    GetElementTools().AddLabelButton();
     return true;
 }
 

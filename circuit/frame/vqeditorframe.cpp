@@ -172,7 +172,7 @@ bool VqEditorFrame::IsLeftOutOfCopy(const ktAppPlacedObject& object) const {
 // Toolbar and menus
 
 bool VqEditorFrame::AddDeviceToolButtons() {
-    tools_->AddButtons(*GetEditorToolBar(), TakesBlocks());
+    tools_->AddButtons(TakesBlocks());
     return true;
 }
 

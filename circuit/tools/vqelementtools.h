@@ -3,7 +3,6 @@
 #include <memory>
 
 class VqEditorFrame;
-class wxAuiToolBar;
 class wxMenu;
 
 /// The placement tools of one circuit window, with their buttons, palettes and menu entries. It binds their commands
@@ -17,9 +16,9 @@ public:
     /// Whether the id is that of a button which stays pressed while its tool is in use.
     static bool IsToolCommand(int id);
 
-    /// The building-block button, then one for each group of tools. The bar must outlive this object.
-    void AddButtons(wxAuiToolBar& bar, bool withBlocks);
-    void AddLabelButton(wxAuiToolBar& bar);
+    /// Appends to the frame's toolbar the building-block button, then one for each group of tools.
+    void AddButtons(bool withBlocks);
+    void AddLabelButton();
     /// Appends a sub-menu for each kind of object.
     void BuildInsertMenu(wxMenu& menu, bool withBlocks);
 

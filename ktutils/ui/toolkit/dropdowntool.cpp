@@ -42,6 +42,13 @@ ktDropDownTool::~ktDropDownTool() {
     delete palette_.get();
 }
 
+void ktDropDownTool::SetItems(std::vector<ktDropDownItem> items, int columns) {
+    ClosePalette();
+    delete palette_.get();
+    items_ = std::move(items);
+    columns_ = columns;
+}
+
 void ktDropDownTool::ShowItem(int itemId) {
     const auto item = std::ranges::find(items_, itemId, &ktDropDownItem::id);
     if (item == items_.end()) return;
@@ -54,7 +61,8 @@ void ktDropDownTool::ShowItem(int itemId) {
 
 void ktDropDownTool::OpenPalette() {
     if (!palette_) CreatePalette();
-    for (const ktDropDownItem& item : items_) palette_->FindWindow(item.id)->Enable(IsCommandEnabled(bar_, item.id));
+    for (const ktDropDownItem& item : items_)
+        if (item.id != wxID_NONE) palette_->FindWindow(item.id)->Enable(IsCommandEnabled(bar_, item.id));
 
     palette_->Move(bar_.ClientToScreen(bar_.GetToolRect(id_).GetBottomLeft()));
     ktCheckWindowOnScreen(palette_);
@@ -75,7 +83,8 @@ void ktDropDownTool::CreatePalette() {
                    [this](wxKeyEvent& key) { key.GetKeyCode() == WXK_ESCAPE ? ClosePalette() : key.Skip(); });
     auto* panel = new wxPanel(palette_, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_THEME);
     auto* grid = new wxGridSizer(columns_);
-    for (const ktDropDownItem& item : items_) grid->Add(MakeButton(*panel, item));
+    for (const ktDropDownItem& item : items_)
+        item.id == wxID_NONE ? grid->AddSpacer(0) : grid->Add(MakeButton(*panel, item));
     panel->SetSizer(grid);
     auto* all = new wxBoxSizer(wxVERTICAL);
     all->Add(panel);

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+/// One with the id wxID_NONE leaves its place in the palette empty.
 struct ktDropDownItem {
     int id;
     wxBitmapBundle picture;
@@ -23,6 +24,8 @@ public:
                    wxItemKind kind = wxITEM_NORMAL);
     ~ktDropDownTool() override;
 
+    /// Replaces the palette's content. The tool keeps its looks until the next ShowItem.
+    void SetItems(std::vector<ktDropDownItem> items, int columns);
     /// Gives the tool the item's picture and help texts. Other ids change nothing.
     void ShowItem(int itemId);
     int GetShownItem() const { return shownItem_; }
