@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "wx/tdtw/gratings/gratingreference.h"
+#include "wx/wglib/guides/gratingreference.h"
 #include "wx/tdtw/models/couplingparms.h"
 #include "wx/wglib/slab/slabstack.h"
 

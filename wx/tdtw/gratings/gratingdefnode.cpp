@@ -1,7 +1,7 @@
 #include "wx/tdtw/gratings/gratingdefnode.h"
 
 #include "common/records/recordline.h"
-#include "wx/tdtw/gratings/gratingreference.h"
+#include "wx/wglib/guides/gratingreference.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/waveguidelookup.h"
 

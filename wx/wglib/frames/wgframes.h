@@ -16,8 +16,8 @@
 #include "ui/mainwindow/ktnodeview.h"
 
 class WGuide;
-class wgModeFinderSettings;
 class wgRIXView;
+struct wgModeFinderSettings;
 struct wgRixPreviewSettings;
 
 /// The items that the menu bars of the waveguide windows share. The layouts name them by these numbers.
@@ -57,6 +57,9 @@ public:
 
     /// Runs a statement of the user's. True when no error is pending then.
     static bool Run(const KTString& statement);
+
+    /// Makes the refresh that a change has asked for, which otherwise waits for the next idle time.
+    void RefreshNow();
 
     void OnEvent(ktEvent& event, int datum) override;
 

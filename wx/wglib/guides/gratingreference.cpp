@@ -1,4 +1,4 @@
-#include "wx/tdtw/gratings/gratingreference.h"
+#include "wx/wglib/guides/gratingreference.h"
 
 #include <charconv>
 

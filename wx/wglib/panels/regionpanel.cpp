@@ -1,0 +1,206 @@
+#include <wx/choice.h>
+
+#include "common/materials/materbase.h"
+#include "ui/toolkit/placement.h"
+#include "ui/toolkit/wxtext.h"
+#include "wx/wglib/guides/wgregion.h"
+#include "wx/wglib/panels/wgpanels.h"
+
+namespace {
+
+constexpr int kNoMaterial = -1;
+
+/// Null outside the database.
+const MaterB* MaterialAt(const Materbase* database, int position) {
+    return database && position >= 0 && position < std::ssize(database->maters) ? database->maters[position] : nullptr;
+}
+
+int PositionOfMaterial(const Materbase* database, const KTString& name) {
+    if (!database) return kNoMaterial;
+    const auto found = std::ranges::find(database->maters, database->MaterHandle(name, false));
+    return found == database->maters.end() ? kNoMaterial : static_cast<int>(found - database->maters.begin());
+}
+
+KTString TensorText(const DStensor& tensor) {
+    if (IsIsotropic(tensor)) return ktFormat("%.6g", tensor.xx.GetValue());
+    return ktFormat("%.6g, %.6g, %.6g", tensor.xx.GetValue(), tensor.yy.GetValue(), tensor.zz.GetValue());
+}
+
+/// A composition's field serves only a material that depends on it.
+void ShowComposition(WGPanel& panel, const char* field, const char* label, bool used, const char* name) {
+    panel.FindChild(field)->Enable(used);
+    panel.SetDlgItemText(label, used ? name : "");
+}
+
+}  // namespace
+
+WGRegionPanel::WGRegionPanel(wxWindow* parent, wgRegion* region, Materbase* database, double wavelength,
+                             ktNameSpace* nameSpace)
+    : WGPanel(parent, "IDP_WGREGION", nameSpace),
+      region_(*region),
+      materbase_(database),
+      wavelength_(wavelength),
+      indexPanel_(new WGPanel(this, "IDP_RIXPANEL", nameSpace)),
+      tensorPanel_(new WGPanel(this, "IDP_ANIPANEL", nameSpace)),
+      materialPanel_(new WGPanel(this, "IDP_MATPANEL", nameSpace)) {
+    DConnect(cfseg_, "IDC_CFSEG");
+    DConnect(cornerPoint_, "IDC_CORNERPOINT");
+    indexPanel_->DConnect(index_, "IDC_RIX");
+    indexPanel_->DConnect(loss_, "IDC_ALPHA");
+    materialPanel_->DConnect(materialPosition_, "IDC_MATERCOMBO");
+    materialPanel_->DConnect(x_, "IDC_XPARM");
+    materialPanel_->DConnect(y_, "IDC_YPARM");
+
+    for (WGPanel* panel : {indexPanel_, tensorPanel_, materialPanel_}) {
+        panel->Hide();
+        wgPlacePanel(*panel, *FindChild("IDC_RIXPARS"));
+        AddSlavePanel(panel);
+    }
+}
+
+void WGRegionPanel::SetupWindow() {
+    auto& choice = *static_cast<wxChoice*>(materialPanel_->FindChild("IDC_MATERCOMBO"));
+    wxArrayString names;
+    if (materbase_)
+        for (const MaterB* material : materbase_->maters) names.Add(ToWx(material->name));
+    choice.Set(names);
+    choice.Enable(materbase_ != nullptr);
+    WGPanel::SetupWindow();
+}
+
+void WGRegionPanel::ShowCornerPoint(bool show) {
+    if (FindChild("IDC_CORNERPOINT")->Show(show)) Layout();
+}
+
+// From the region to the controls
+
+void WGRegionPanel::SetData() {
+    const bool hasMaterial = !region_.material.Empty();
+    kind_ = hasMaterial ? kFromDatabase : region_.IsIsotropic() ? kIsotropic : kAnisotropic;
+    materialPosition_ = hasMaterial ? PositionOfMaterial(materbase_, region_.material) : 0;
+    x_ = region_.mx;
+    y_ = region_.my;
+    indexTensor_ = region_.nr;
+    lossTensor_ = region_.alphaCM;
+    cfseg_ = region_.cfseg;
+    cornerPoint_ = region_.cornerp;
+
+    SetDlgItemText("IDC_T", region_.T == kTemperatureNotSet ? "" : region_.T.GetExpression().Chars());
+    CheckRadioButton("IDC_RIXTYPE", kind_);
+    ShowTensors();
+    WGPanel::SetData();
+    UpdateVisibility();
+}
+
+void WGRegionPanel::UpdateVisibility() {
+    if (kind_ == kFromDatabase) ShowMaterial();
+    indexPanel_->Show(kind_ == kIsotropic);
+    tensorPanel_->Show(kind_ == kAnisotropic);
+    materialPanel_->Show(kind_ == kFromDatabase);
+    Layout();
+}
+
+void WGRegionPanel::ShowTensors() {
+    index_ = indexTensor_.xx;
+    loss_ = lossTensor_.xx;
+    indexPanel_->SetData();
+    tensorPanel_->SetDlgItemText("IDC_RIXTENSOR", TensorText(indexTensor_));
+    tensorPanel_->SetDlgItemText("IDC_ALPHATENSOR", TensorText(lossTensor_));
+}
+
+/// What the material gives at the wavelength, or why it gives nothing, stands below its fields.
+void WGRegionPanel::ShowMaterial() {
+    const MaterB* material = MaterialAt(materbase_, materialPosition_);
+    const auto nameOr = [](const char* name, const char* plain) { return name ? name : plain; };
+    ShowComposition(*materialPanel_, "IDC_XPARM", "IDC_XPARMLABEL", material && material->UsesMx(),
+                    material ? nameOr(material->getmxName(), "x") : "");
+    ShowComposition(*materialPanel_, "IDC_YPARM", "IDC_YPARMLABEL", material && material->UsesMy(),
+                    material ? nameOr(material->getmyName(), "y") : "");
+
+    KTString remark = "";
+    if (!material && !region_.material.Empty()) {
+        remark = region_.material + (materbase_ ? " is not in the database" : " needs a material database");
+    } else if (material && wavelength_ > 0) {
+        const ErrorSetAside earlier;
+        wgRegion sample;
+        sample.material = material->name;
+        sample.mx = x_.GetValue();
+        sample.my = y_.GetValue();
+        sample.SetWavelength(wavelength_, materbase_, region_.T);
+        if (error) {
+            remark = Trimmed(error.chars(true));
+        } else {
+            indexTensor_ = sample.nr;
+            lossTensor_ = sample.alphaCM;
+            ShowTensors();
+            remark = ktFormat("index %s at %g µm", TensorText(sample.nr).Chars(), wavelength_);
+        }
+    }
+    materialPanel_->SetDlgItemText("IDC_MATERINFO", remark);
+    materialPanel_->FindChild("IDC_MATERINFO")->SetToolTip(ToWx(remark));
+    materialPanel_->Layout();
+}
+
+// From the controls to the region
+
+void WGRegionPanel::GetData() {
+    WGPanel::GetData();
+    region_.cfseg = cfseg_;
+    region_.cornerp = cornerPoint_;
+    region_.mx = x_;
+    region_.my = y_;
+
+    if (kind_ == kFromDatabase) {
+        // One that the database lacks keeps its name until another is chosen.
+        if (const MaterB* material = MaterialAt(materbase_, materialPosition_)) region_.material = material->name;
+        return;
+    }
+    region_.material = "";
+    region_.nr = kind_ == kIsotropic ? DStensor(index_) : indexTensor_;
+    region_.alphaCM = kind_ == kIsotropic ? DStensor(loss_) : lossTensor_;
+}
+
+// Commands
+
+void WGRegionPanel::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    if (name == "IDC_RIXTYPE") {
+        ChooseKind(event.GetInt());
+    } else if (name == "IDC_ANISOTROPIC") {
+        EditTensors();
+    } else if (name == "IDC_MATERCOMBO" || name == "IDC_XPARM" || name == "IDC_YPARM") {
+        // A composition that is half typed is only marked.
+        const ErrorSetAside earlier;
+        materialPanel_->GetData();
+        error.reset();
+        ShowMaterial();
+    } else {
+        WGPanel::OnCommand(control, name, event);
+    }
+}
+
+void WGRegionPanel::ChooseKind(int kind) {
+    const bool lacksDatabase = kind == kFromDatabase && !materbase_ && region_.material.Empty();
+    if (lacksDatabase) warnfn("no materal database defined!");
+    if (lacksDatabase || !CheckEntries()) {
+        CheckRadioButton("IDC_RIXTYPE", kind_);
+        return;
+    }
+
+    // What was typed for one kind is where the next starts.
+    WGPanel::GetData();
+    if (!index_.ExpressionEquals(indexTensor_.xx)) indexTensor_ = index_;
+    if (!loss_.ExpressionEquals(lossTensor_.xx)) lossTensor_ = loss_;
+    kind_ = kind;
+    ShowTensors();
+    UpdateVisibility();
+}
+
+void WGRegionPanel::EditTensors() {
+    DDialog dialog(wxGetTopLevelParent(this), "IDD_ANISOTROPIC");
+    dialog.SetNameSpace(GetNameSpace());
+    for (int i = 1; i <= 3; ++i) {
+        dialog.DConnect(indexTensor_[i], ktFormat("IDC_RIX%d%d", i, i).Str());
+        dialog.DConnect(lossTensor_[i], ktFormat("IDC_ALPHA%d%d", i, i).Str());
+    }
+    if (dialog.DoExecute() == kDialogOk) ShowTensors();
+}

@@ -1,0 +1,39 @@
+#include "wx/wglib/panels/wgpanels.h"
+
+#include <wx/sizer.h>
+
+#include "wx/wglib/guides/wgregion.h"
+
+WGPanel::WGPanel(wxWindow* parent, const char* layout, ktNameSpace* nameSpace) : DPanel(parent, layout) {
+    SetNameSpace(nameSpace);
+}
+
+void wgPlacePanel(wxWindow& panel, wxWindow& placeholder) {
+    // The hidden placeholder moves into a sizer of its own, where the panels join it.
+    if (placeholder.Hide()) {
+        auto* place = new wxBoxSizer(wxVERTICAL);
+        wxSizerItem* item = placeholder.GetContainingSizer()->GetItem(&placeholder);
+        item->AssignSizer(place);
+        item->SetFlag(item->GetFlag() | wxRESERVE_SPACE_EVEN_IF_HIDDEN);
+        placeholder.SetContainingSizer(nullptr);
+        place->Add(&placeholder);
+    }
+    panel.Reparent(placeholder.GetParent());
+    panel.MoveBeforeInTabOrder(&placeholder);
+
+    wxSizer& place = *placeholder.GetContainingSizer();
+    wxSize room = place.GetMinSize();
+    room.IncTo(panel.GetBestSize());
+    place.SetMinSize(room);
+    place.Add(&panel, wxSizerFlags(1).Expand());
+}
+
+ktParameter<double> wgShownTemperature(const ktParameter<double>& stored, ktNameSpace* nameSpace) {
+    ktParameter<double> shown = stored;
+    if (stored.IsValue() && stored == kTemperatureNotSet) shown.SetExpression(nameSpace, "");
+    return shown;
+}
+
+ktParameter<double> wgStoredTemperature(const ktParameter<double>& shown) {
+    return shown.IsUndefined() ? ktParameter<double>(kTemperatureNotSet) : shown;
+}
