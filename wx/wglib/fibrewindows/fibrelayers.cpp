@@ -1,6 +1,6 @@
 #include "wx/wglib/fibrewindows/fibrelayers.h"
 
-#include "common/errors/calcdiagnostics.h"
+#include "common/geometry/calcdiagnostics.h"
 #include "common/files/ktfiles.h"
 #include "common/text/numbertext.h"
 
