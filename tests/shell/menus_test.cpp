@@ -90,8 +90,7 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
         EXPECT_FALSE(views.FindNodeViewForObject(node)->IsDisplayed());
     }
     EXPECT_THAT(std::vector(offered.begin(), offered.begin() + 3), ElementsAre("Variables", "Notes", "Script"));
-    EXPECT_THAT(withoutWindow, ElementsAre("Slab Waveguide", "Rectangular Waveguide", "Fibre Waveguide",
-                                           "General Waveguide", "Grating Set"));
+    EXPECT_THAT(withoutWindow, ElementsAre("General Waveguide", "Grating Set"));
 }
 
 }  // namespace

@@ -84,6 +84,7 @@ bool wgNodeFrame::Run(const KTString& statement) {
 
 void wgNodeFrame::OnMenuEvent(wxCommandEvent& event) {
     if (!getProjectNode() || (running && event.GetId() != kWgIdHide)) return;
+    RefreshNow();
     OnMenuCommand(event.GetId());
     if (!running) error.display();
 }

@@ -165,7 +165,8 @@ void SwgCanvas::ShowGratingOf(int layer) {
     const std::optional<GratingReference> grating = clicked ? ParseGratingReference(clicked->flags) : std::nullopt;
     if (!grating) return;
     for (const ktProjectNode* from = frame_.getProjectNode(); from; from = from->getParent()) {
-        if (ktProjectNode* set = from->FindNode(grating->setName, nullptr, FindClass("GratingDefNode"))) {
+        ktProjectNode* set = from->FindNode(grating->setName, nullptr, FindClass("GratingDefNode"));
+        if (set && set->IsKindOf("GratingDefNode")) {
             ktNodeViewManager::getNodeViewManager()->ShowView(set, true);
             return;
         }

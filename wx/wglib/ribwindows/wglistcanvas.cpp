@@ -134,6 +134,7 @@ void wgListCanvas::PasteItems() {
 
 void wgListCanvas::RunEdit(const std::function<void()>& edit) {
     if (running || !frame_.getProjectNode()) return;
+    frame_.RefreshNow();  // no position may count in a list that has changed since
     edit();
     error.display();
 }
