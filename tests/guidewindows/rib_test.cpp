@@ -108,6 +108,7 @@ TEST_F(RibWindow, PastedSlicesReplaceTheSelectedOnesAndDeletingAsksFirst) {
 
 TEST_F(RibWindow, LayersAreMovedWithinTheCurrentSliceAndAnotherKindIsNotPasted) {
     Do("g.copyslab(1); g.pasteslab(2)");
+    frame->RefreshNow();
     ClickSlice(3);
     Drag(Layers(), {0.5, 0.1}, {0.5, 2.9});
     SendChar(Layers(), WXK_CONTROL_X);
@@ -133,7 +134,7 @@ TEST_F(RibWindow, ASelectionThatAScriptHasOutdatedDeletesNothingElse) {
 }
 
 TEST_F(RibWindow, CancelAndAnUnchangedOkKeepEveryDigitAndExpression) {
-    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w,3)");
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,3)");
     Do("g.slices[2].width=w; g.slices[1].etch=1.2345678901234567; l.nr11=1.0000000001; l.T=30; g.topbc.type=5");
     Do("g.evlist.svp.solvid=6; g.evlist.update()");
     const double index = Number("g.evlist.list[1].neff()");
@@ -261,7 +262,6 @@ TEST_F(RibWindow, TheSlabDialogListsFromTheTopAndTakesEachKindOfMaterial) {
         EXPECT_THAT(slab.Text("IDC_MATERINFO"), HasSubstr("index 3.2"));
         KeepScreenshot(slab.Window(), "slab-dialog-material");
 
-        slab.Choose("IDC_DATALIST", 2);
         EXPECT_THAT(slab.Rows(),
                     ElementsAre("1 [xx:1.5 ...] 0", "1 1 0 0", "1 3.44 0 0", "3 3.4 0 0", "1 AlGaAs(0.3) 0"));
         slab.Press("IDOK");

@@ -32,7 +32,9 @@ public:
     void FinishFibre();
 
 private:
-    double GetTotalSize() const override { return fibre_.GetOuterRadius(); }
+    double GetTotalSize() const override {
+        return fibre_.subtype == FWGuide::kGaussian ? gaussRadius_ : fibre_.GetOuterRadius();
+    }
     bool StoreEntries();
     void UpdateControls();
     void ChangeSubtype();

@@ -3,7 +3,6 @@
 #include <wx/toolbar.h>
 
 #include "common/numbers/constants.h"
-#include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/windows/vzcanvas.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/fibrewindows/fwgeditdlg.h"
@@ -29,6 +28,7 @@ void OpenChart(vzPlotraneW& chart, wxSize units, vzColour ground, const RectT<in
     chart.OpenGraph(kGraphOptions);
     chart.SetPlotRect(plot);
     chart.SetPairPen(kPair, kvzDefaultPen);
+    chart.SetAxisPen(kvzY, kvzDefaultPen);
 }
 
 /// The outline, and a circle where each layer ends.
@@ -121,7 +121,7 @@ void FWGuideFrame::DrawPreview() {
     const wxSize section(static_cast<int>(kSectionShare * all.x), all.y), profile(all.x - section.x, all.y);
 
     // The largest plot of the fibre's shape that leaves room for the axes on the left and below.
-    const wxRect room(3 * kMargin / 2, kMargin / 2, section.x - 2 * kMargin, section.y - 3 * kMargin / 2);
+    const wxRect room(3 * kMargin / 2, kMargin / 2, section.x - 2 * kMargin, section.y - 7 * kMargin / 4);
     const double scale = hasArea ? std::min(room.width / width, room.height / height) : 0;
     const wxSize plotSize = hasArea ? wxSize(wxRound(scale * width), wxRound(scale * height)) : room.GetSize();
     const wxRect plot = wxRect(plotSize).CentreIn(room).Inflate(1);

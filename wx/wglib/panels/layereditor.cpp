@@ -8,6 +8,13 @@ void wgAlignListColumns(DDialogB& dialog) {
         dialog.FindChild(control)->SetFont(ktFixedPitchFont());
 }
 
+void wgRenewEditedRow(ListEditorDlg& dialog, const wxWindow& control) {
+    if (!dynamic_cast<const WGPanel*>(control.GetParent())) return;
+    const ErrorSetAside earlier;
+    dialog.CopySelectionToListElt();
+    error.reset();
+}
+
 wgLayerEditorDlg::wgLayerEditorDlg(wxWindow* parent, const Form& form, List<wgLayer>& layers,
                                    ktParameter<double>& temperature, const wgMaterialContext& materials,
                                    ktNameSpace* nameSpace)
@@ -32,6 +39,11 @@ wgLayerEditorDlg::wgLayerEditorDlg(wxWindow* parent, const Form& form, List<wgLa
 void wgLayerEditorDlg::GetData() {
     ListEditorDlg::GetData();
     temperature_ = wgStoredTemperature(shownTemperature_);
+}
+
+void wgLayerEditorDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    wgRenewEditedRow(*this, control);
+    ListEditorDlg::OnCommand(control, name, event);
 }
 
 void wgLayerEditorDlg::ShowTotalSize() {

@@ -16,11 +16,16 @@ struct wgMaterialContext {
 /// Gives a list of columns and the line above it, "IDC_LISTHEADING", a font in which they stand under each other.
 void wgAlignListColumns(DDialogB& dialog);
 
+/// For each command of a list editor: what is typed into its panels shows in the row at once. A wrong entry is only
+/// marked, since it may be half typed.
+void wgRenewEditedRow(ListEditorDlg& dialog, const wxWindow& control);
+
 /// What the dialogs of slabs and fibres share: a list of layers, of which one is edited in two panels. The layout has
 /// the places "IDC_WGREGION" and `sizePlace`, and the fields "IDC_TOTAL", "IDC_TSUB" and "IDC_MATFILE".
 class wgLayerEditorDlg : public ListEditorDlg {
 public:
     void GetData() override;
+    void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
 
     void OnGetSelectionString(KTString& text) override;
     bool OnDeleteElt(int row) override;

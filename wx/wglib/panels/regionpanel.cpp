@@ -173,9 +173,8 @@ void WGRegionPanel::OnCommand(wxWindow& control, const wxString& name, wxCommand
         materialPanel_->GetData();
         error.reset();
         ShowMaterial();
-    } else {
-        WGPanel::OnCommand(control, name, event);
     }
+    WGPanel::OnCommand(control, name, event);  // on to the dialog, which may show the change
 }
 
 void WGRegionPanel::ChooseKind(int kind) {

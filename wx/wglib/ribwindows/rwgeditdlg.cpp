@@ -85,6 +85,7 @@ void RWGEditDlg::ShowSize() {
 }
 
 void RWGEditDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    wgRenewEditedRow(*this, control);
     if (name == "IDC_EDITSWG" || event.GetEventType() == wxEVT_LISTBOX_DCLICK)
         EditSelectedSlab();
     else
