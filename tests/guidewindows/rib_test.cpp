@@ -2,6 +2,7 @@
 #include <wx/statusbr.h>
 
 #include "guidewindows.h"
+#include "support/canvasuser.h"
 #include "ui/canvas/uilayer.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/ribwindows/rwgcanvas.h"
@@ -15,25 +16,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-void SendMouse(uiCanvas& canvas, wxEventType type, double x, double y) {
-    wxMouseEvent event(type);
-    event.SetPosition(canvas.ToDev(x, y));
-    event.SetLeftDown(type != wxEVT_LEFT_UP);
-    canvas.ProcessWindowEvent(event);
-}
-
-void Drag(uiCanvas& canvas, PointT<double> from, PointT<double> to) {
-    SendMouse(canvas, wxEVT_LEFT_DOWN, from.x, from.y);
-    SendMouse(canvas, wxEVT_MOTION, to.x, to.y);
-    SendMouse(canvas, wxEVT_LEFT_UP, to.x, to.y);
-}
-
-void SendChar(uiCanvas& canvas, int code) {
-    wxKeyEvent event(wxEVT_CHAR);
-    event.m_keyCode = code;
-    canvas.ProcessWindowEvent(event);
-}
-
 class RibWindow : public GuideWindows {
 protected:
     RibWindow() {
@@ -43,7 +25,7 @@ protected:
 
     RwgCanvas& Slices() { return frame->GetRibCanvas(); }
     SwgCanvas& Layers() { return frame->GetSlabCanvas(); }
-    void ClickSlice(double x) { Drag(Slices(), {x, 1}, {x, 1}); }
+    void ClickSlice(double x) { CanvasUser(Slices()).Click({x, 1}); }
     std::string Status() { return FromWx(frame->GetStatusBar()->GetStatusText()); }
 
     std::vector<double> Widths() {
@@ -70,16 +52,16 @@ TEST_F(RibWindow, TheSliceThatWasClickedOrReachedByKeysIsShown) {
     EXPECT_EQ(frame->GetCurrentSlice(), 2);
     KeepScreenshot(*frame, "rib");
 
-    SendChar(Slices(), WXK_RIGHT);
+    CanvasUser(Slices()).Type(WXK_RIGHT);
     EXPECT_THAT(Status(), HasSubstr("width: 4um"));
-    Drag(Slices(), {0.1, 1}, {8.9, 1});
+    CanvasUser(Slices()).Drag({0.1, 1}, {8.9, 1});
     EXPECT_EQ(Status(), "");
     EXPECT_FALSE(Layers().GetSlab());
 }
 
 TEST_F(RibWindow, NewSlicesFollowEachOther) {
     ClickSlice(2.1);
-    SendChar(Slices(), WXK_CONTROL_N);
+    CanvasUser(Slices()).Type(WXK_CONTROL_N);
     Do("g.slices[2].width=7");
     frame->ProcessCommand(kWgIdInsertSlice);
     EXPECT_THAT(Widths(), ElementsAre(2, 7, 1, 3, 4));
@@ -89,19 +71,19 @@ TEST_F(RibWindow, NewSlicesFollowEachOther) {
 }
 
 TEST_F(RibWindow, PastedSlicesReplaceTheSelectedOnesAndDeletingAsksFirst) {
-    Drag(Slices(), {0.1, 1}, {4.9, 1});
-    SendChar(Slices(), WXK_CONTROL_C);
-    Drag(Slices(), {8.9, 1}, {2.1, 1});
-    SendChar(Slices(), WXK_CONTROL_V);
+    CanvasUser(Slices()).Drag({0.1, 1}, {4.9, 1});
+    CanvasUser(Slices()).Type(WXK_CONTROL_C);
+    CanvasUser(Slices()).Drag({8.9, 1}, {2.1, 1});
+    CanvasUser(Slices()).Type(WXK_CONTROL_V);
     EXPECT_THAT(Widths(), ElementsAre(2, 2, 3));
     EXPECT_EQ(Slices().getLayer(1).getCursorPosn(), 3);
 
-    Drag(Slices(), {0.1, 1}, {2.1, 1});
+    CanvasUser(Slices()).Drag({0.1, 1}, {2.1, 1});
     boxes.answer = wxID_CANCEL;
-    SendChar(Slices(), WXK_DELETE);
+    CanvasUser(Slices()).Type(WXK_DELETE);
     EXPECT_THAT(Widths(), ElementsAre(2, 2, 3));
     boxes.answer = wxID_OK;
-    SendChar(Slices(), WXK_DELETE);
+    CanvasUser(Slices()).Type(WXK_DELETE);
     EXPECT_THAT(Widths(), ElementsAre(2, 3));
     EXPECT_THAT(boxes.texts, ElementsAre("delete selected slices?", "delete selected slices?"));
 }
@@ -110,26 +92,26 @@ TEST_F(RibWindow, LayersAreMovedWithinTheCurrentSliceAndAnotherKindIsNotPasted) 
     Do("g.copyslab(1); g.pasteslab(2)");
     frame->RefreshNow();
     ClickSlice(3);
-    Drag(Layers(), {0.5, 0.1}, {0.5, 2.9});
-    SendChar(Layers(), WXK_CONTROL_X);
+    CanvasUser(Layers()).Drag({0.5, 0.1}, {0.5, 2.9});
+    CanvasUser(Layers()).Type(WXK_CONTROL_X);
     EXPECT_THAT(Indices(2), ElementsAre(3.44, 1));
-    SendChar(Layers(), WXK_UP);
+    CanvasUser(Layers()).Type(WXK_UP);
     frame->ProcessCommand(kWgIdPasteLayers);
     EXPECT_THAT(Indices(2), ElementsAre(3.44, 3.4, 1));
     EXPECT_THAT(Indices(1), ElementsAre(3.4, 3.44, 1));
 
-    Drag(Slices(), {0.1, 1}, {2.1, 1});
-    SendChar(Slices(), WXK_CONTROL_V);
+    CanvasUser(Slices()).Drag({0.1, 1}, {2.1, 1});
+    CanvasUser(Slices()).Type(WXK_CONTROL_V);
     EXPECT_THAT(Widths(), ElementsAre(2, 3, 4));
     EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
 TEST_F(RibWindow, ASelectionThatAScriptHasOutdatedDeletesNothingElse) {
-    Drag(Slices(), {2.1, 1}, {4.9, 1});
+    CanvasUser(Slices()).Drag({2.1, 1}, {4.9, 1});
     Do("g.deleteslices(1)");
     Slices().Refresh();
     Slices().Update();
-    SendChar(Slices(), WXK_CONTROL_X);
+    CanvasUser(Slices()).Type(WXK_CONTROL_X);
     EXPECT_THAT(Widths(), ElementsAre(3, 4));
 }
 

@@ -1,7 +1,5 @@
 #include "wx/wglib/ribwindows/rwgcanvas.h"
 
-#include <wx/settings.h>
-
 #include "common/commands/statement.h"
 #include "ui/canvas/classdata.h"
 #include "ui/canvas/drawoptions.h"
@@ -123,7 +121,7 @@ void RwgCanvas::DrawTempObjects(wxDC* dc, bool withSelections) {
         const RectT<double> slice = GetItemLayer().getObject(current)->getBoundingRect();
         const double top = transform.GetDevRect().y + transform.GetDevRect().height + kGap;
         const wxDCPenChanger noOutline(*dc, *wxTRANSPARENT_PEN);
-        const wxDCBrushChanger highlight(*dc, wxBrush(wxSystemSettings::GetColour(wxSYS_COLOUR_HIGHLIGHT)));
+        const wxDCBrushChanger highlight(*dc, wxBrush(wxColour(0x35, 0x84, 0xe4)));
         ktPixelPainter(*dc, transform.GetDevRect())
             .DrawRectangle({transform.ToDevAccurate(slice.left, 0).x, top},
                            {transform.ToDevAccurate(slice.right, 0).x, top + kThickness});
