@@ -106,7 +106,9 @@ TEST(FibreProfile, FilesBecomeLayersOrAClearMessage) {
         bool isNoted = false;
     };
     const Case cases[] = {
-        {kStep, "// made by hand\n\n" + kSignature + "2 1\n// r\n0.5 {1.5 0.2}\n1.5 {1.25 0} x", {{0.5, 1.5, 0.2}, {1, 1.25, 0}}},
+        {kStep,
+         "// made by hand\n\n" + kSignature + "2 1\n// r\n0.5 {1.5 0.2}\n1.5 {1.25 0} x",
+         {{0.5, 1.5, 0.2}, {1, 1.25, 0}}},
         {kStep, kSignature + "2 0\n0 1.5\n1 1.25\n", {{1, 1.25, 0}}},
         {kSpline, kSignature + "2 0\n0 1.5\n1 1.25\n", {{0, 1.5, 0}, {1, 1.25, 0}}},
         {kSpline, kSignature + "1 0\n0.5 1.5\n", {{0, 1.5, 0}, {0.5, 1.5, 0}}},

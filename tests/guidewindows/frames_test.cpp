@@ -136,8 +136,9 @@ TEST_F(GuideFrames, ADatabaseBesideTheProjectIsNamedWithoutItsFolder) {
 TEST_F(GuideFrames, EveryKindExportsItsPresentPictureAndCopiesItsNode) {
     Do("p.addsubnode(fwguideNode,Fibre); p.addsubnode(slabwgNode,Stack); Ref& s = p.findnode(Stack)");
     AddLayers("s", {{"1", "2"}, {"1", "3"}});
-    for (const auto& [name, layer] :
-         {std::pair<std::string, std::string>{"Rib", "slices[1].layers[1]"}, {"Fibre", "layers[1]"}, {"Stack", "layers[1]"}}) {
+    for (const auto& [name, layer] : {std::pair<std::string, std::string>{"Rib", "slices[1].layers[1]"},
+                                      {"Fibre", "layers[1]"},
+                                      {"Stack", "layers[1]"}}) {
         SCOPED_TRACE(name);
         wxFrame& window = OpenWindow("p.findnode(" + name + ")");
         Do("Ref& v = opened.findorcreateview(); v.export(a.bmp,0,0,300,200,1); opened." + layer +

@@ -32,7 +32,8 @@ public:
     std::vector<std::string> Rows() const {
         std::vector<std::string> rows;
         for (wxString line : dynamic_cast<wxListBox&>((*this)["IDC_DATALIST"]).GetStrings()) {
-            while (line.Replace("  ", " ")) {}
+            while (line.Replace("  ", " ")) {
+            }
             if (!line.empty()) rows.push_back(FromWx(line.Trim()));
         }
         return rows;

@@ -208,7 +208,8 @@ TEST_F(RibWindow, ASlabNodeEditedFromTheRibsDialogCountsAsChangedAlsoAfterCancel
                  });
     });
     EXPECT_TRUE(IsProjectModified());
-    EXPECT_TRUE(WaitFor([&] { return slabWindow.GetCanvas().getUsrRect().top == 6 && Slices().getUsrRect().top == 6; }));
+    EXPECT_TRUE(
+        WaitFor([&] { return slabWindow.GetCanvas().getUsrRect().top == 6 && Slices().getUsrRect().top == 6; }));
     KeepScreenshot(slabWindow, "slab");
 }
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "wx/wglib/guides/gratingreference.h"
 #include "wx/tdtw/models/couplingparms.h"
+#include "wx/wglib/guides/gratingreference.h"
 #include "wx/wglib/slab/slabstack.h"
 
 class GratingDef;

@@ -1,9 +1,9 @@
 #include "wx/tdtw/gratings/gratingdefnode.h"
 
 #include "common/records/recordline.h"
-#include "wx/wglib/guides/gratingreference.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/waveguidelookup.h"
+#include "wx/wglib/guides/gratingreference.h"
 
 KT_IMPLEMENT_CLASS(GratingDefNode, ktProjectNode)
 

@@ -3,8 +3,9 @@
 #include <memory>
 #include <vector>
 
+#include "ui/charts/engine/vzplotrane.h"
+
 class vzCanvas;
-class vzPlotraneW;
 class wxWindow;
 
 /// A chart canvas that fills a placeholder of a layout, and whose charts are replaced all at once.

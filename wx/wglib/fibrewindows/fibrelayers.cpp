@@ -1,7 +1,7 @@
 #include "wx/wglib/fibrewindows/fibrelayers.h"
 
-#include "common/geometry/calcdiagnostics.h"
 #include "common/files/ktfiles.h"
+#include "common/geometry/calcdiagnostics.h"
 #include "common/text/numbertext.h"
 
 namespace {

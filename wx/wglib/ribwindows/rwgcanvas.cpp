@@ -154,7 +154,8 @@ void RwgCanvas::OnMoveObjListCursors(int anchor, int cursor) {
 }
 
 void RwgCanvas::OnItemsEdited(int position) {
-    if (const RWGuide* guide = ribFrame_.GetGuide()) ribFrame_.SetCurrentSlice(std::min(position, guide->slices.size()));
+    if (const RWGuide* guide = ribFrame_.GetGuide())
+        ribFrame_.SetCurrentSlice(std::min(position, guide->slices.size()));
 }
 
 // Edits
