@@ -7,6 +7,8 @@
 class InstEdPanel;
 class ktEventSource;
 class ktNameSpace;
+class KTObject;
+class KTString;
 class TDCalculator;
 class TDEventNode;
 class TDPanel;
@@ -32,6 +34,9 @@ public:
     TDCalculator* GetCalculator() const;
     ktNameSpace* GetDeviceNameSpace() const;
 
+    /// Makes the signal or instrument at `path` equal to its edited copy, as one step of the circuit, if they differ.
+    void SubmitDifference(const KTString& path, KTObject& original, KTObject& edited);
+
     TDPanel& GetRunPanel() const { return *runPanel_; }
     InstEdPanel& GetInstrumentPanel() const { return *instrumentPanel_; }
     TDStatePanel& GetStatePanel() const { return *statePanel_; }
@@ -40,6 +45,7 @@ public:
     void OnActivate(wxActivateEvent& event);
 
 private:
+    VqDevice* circuit_;
     std::unique_ptr<TDEventNode> eventNode_;
     TDPanel* runPanel_ = nullptr;
     InstEdPanel* instrumentPanel_ = nullptr;

@@ -55,6 +55,8 @@ public:
     /// `format` is the printf format of one number.
     void Export(const char* fileName, const char* format = "%-12.7g") const;
 
+    /// Only after SetData.
+    const Array1d<float>& GetX() const { return *x_; }
     const List<PeakData>& GetLines() const { return lines_; }
     const Array1d<float>& GetSMSR() const { return smsr_; }
 

@@ -1,0 +1,297 @@
+#include "wx/tdtw/resultwindows/spectralplotpnl.h"
+
+#include <algorithm>
+
+#include "common/numbers/constants.h"
+#include "common/process/ktrun.h"
+#include "common/text/numbertext.h"
+#include "ui/charts/lines/vzchart.h"
+#include "ui/charts/maps/vzarray.h"
+#include "wx/tdtw/analysis/spectrumanalyser.h"
+#include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/calculator/tdsettings.h"
+#include "wx/tdtw/peaktrack/peaktracker.h"
+#include "wx/tdtw/resultwindows/peaktrackerdlg.h"
+#include "wx/tdtw/resultwindows/resultcharts.h"
+#include "wx/wglib/plots/wgwindows.h"
+
+namespace {
+
+enum Dimension : int { kOneSpectrum = 0, kMap = 1 };
+enum Alignment : int { kAtStart = 0, kAtEnd = 1, kFromStartTime = 2 };
+
+constexpr char kAllSamples[] = "(all)";
+constexpr int kPeaksToTrack = 5;
+
+// Shared by all such pages
+int dimension = kOneSpectrum;
+bool plotLife = false;
+
+/// The size of the step in wavelength [nm] for one of 1 MHz.
+double NmPerMHz(double wavelength) {
+    return wavelength * wavelength / physics::kLightSpeed * 1e3;
+}
+
+}  // namespace
+
+SpectralPlotPnl::SpectralPlotPnl(wxWindow* parent, const TDist& settings, TDRunData& run, const KTString& monitorName)
+    : DPanel(parent, "IDD_SPECTRALPLOT"),
+      settings_(settings),
+      run_(run),
+      analyser_(run.GetSpectrumAnalyser()),
+      modes_(ListMonitorModes(run)) {
+    analyser_.InitTimeWindow();
+    for (int i = 0; i < run.monitors.size(); ++i) {
+        if (run.monitors[i + 1].name != monitorName || i == analyser_.monitorchoice) continue;
+        analyser_.monitorchoice = i;
+        analyser_.modeindex = 1;
+    }
+
+    DConnect(dftSize_, "IDC_DFTSIZE");
+    DConnect(dimension, "IDC_DIMENSION");
+    DConnect(plotLife, "IDC_PLOTLIFE");
+    DConnect(analyser_.spectrumtype, "IDC_SPECTRUMTYPE");
+    DConnect(analyser_.xaxistype, "IDC_XCHOICE");
+    DConnect(analyser_.xaxismin, "IDC_XMIN");
+    DConnect(analyser_.xaxismax, "IDC_XMAX");
+    DConnect(analyser_.tstart, "IDC_TSTART", "%.5g");
+    DConnect(analyser_.tend, "IDC_TEND", "%.5g");
+    DConnect(analyser_.tref, "IDC_TREF", "%.5g");
+    DConnect(analyser_.tRangeAlign, "IDC_TRANGE_ALIGN");
+    DConnect(analyser_.magnitudetype, "IDC_MAGTYPE");
+    DConnect(analyser_.filterwidth, "IDC_FFILTER");
+    DConnect(analyser_.magnitudedbrange, "IDC_DBRANGE", "%.5g");
+    DConnect(analyser_.smsr, "IDC_SMSR", "%.5g");
+}
+
+bool SpectralPlotPnl::IsNoiseSpectrum() const {
+    return analyser_.spectrumtype >= kRinElectricPower;
+}
+
+int& SpectralPlotPnl::FFTSize() const {
+    return dimension == kMap ? analyser_.fftsize2D : analyser_.fftsize1D;
+}
+
+/// From 0; -1 when the run has no such mode.
+int SpectralPlotPnl::FindEntry(int monitor, int mode) const {
+    const auto found = std::ranges::find_if(
+        modes_, [&](const MonitorMode& each) { return each.monitor == monitor && each.mode == std::max(mode, 1); });
+    return found == modes_.end() ? -1 : static_cast<int>(found - modes_.begin());
+}
+
+// From the analyser to the controls
+
+void SpectralPlotPnl::SetData() {
+    const int type = analyser_.spectrumtype;
+    const bool hasMagnitude = type != kGroupDelay && type != kDispersion && type != kRinFM;
+    if (!hasMagnitude) analyser_.magnitudetype = kIntensity;
+    if (IsNoiseSpectrum()) analyser_.xaxistype = kFrequencyOffset;
+    dftSize_ = FFTSize() == 0 ? KTString(kAllSamples) : numtoA(FFTSize());
+    LimitTimes();
+    ShowChoices();
+    ShowResolutions();
+
+    const bool isMap = dimension == kMap;
+    FindChild("IDC_TSTART")->Enable(isMap || analyser_.tRangeAlign == kFromStartTime);
+    FindChild("IDC_TEND")->Enable(isMap);
+    FindChild("IDC_TREF")->Enable(isMap);
+    FindChild("IDC_TRANGE_ALIGN")->Enable(!isMap);
+    FindChild("IDC_XCHOICE")->Enable(!IsNoiseSpectrum());
+    FindChild("IDC_MAGTYPE")->Enable(hasMagnitude);
+    DPanel::SetData();
+}
+
+void SpectralPlotPnl::LimitTimes() {
+    const double halfWindow = analyser_.GetDFTSize(dimension == kMap) * run_.dt / 2;
+    const double last = analyser_.tmax;
+    analyser_.tend = last < analyser_.tstart ? last : std::min(analyser_.tend, last);
+    analyser_.tref = std::min(std::max(analyser_.tref, halfWindow), last - halfWindow);
+}
+
+void SpectralPlotPnl::ShowChoices() {
+    const std::vector<KTString> monitors = LabelsOf(modes_);
+    FillItems(*this, "IDC_MONITORCHOICE", monitors,
+              std::max(FindEntry(analyser_.monitorchoice + 1, analyser_.modeindex), 0));
+
+    std::vector<KTString> references{"(none)"};
+    int selected = analyser_.referencechoice;
+    if (IsNoiseSpectrum()) {
+        for (const TDsignal* signal : settings_.signals) references.emplace_back(signal->OwnerText());
+    } else {
+        references.insert(references.end(), monitors.begin(), monitors.end());
+        selected = FindEntry(analyser_.referencechoice, analyser_.referencemode) + 1;
+    }
+    FillItems(*this, "IDC_REFERENCECHOICE", references,
+              selected >= 0 && selected < std::ssize(references) ? selected : 0);
+}
+
+void SpectralPlotPnl::ShowResolutions() {
+    const auto show = [this](const char* control, double value) { SetDlgItemText(control, ktFormat("%.4g", value)); };
+    const int size = analyser_.GetDFTSize(dimension == kMap);
+    const double window = size * run_.dt;
+    const double binWidth = 1e3 / window;  // MHz
+    show("IDC_WINDOWW", window);
+    show("IDC_TRES", window / 2);
+    show("IDC_FRES", binWidth);
+    show("IDC_FRANGE", size * binWidth / 1e3);
+    show("IDC_LAMRES", binWidth * NmPerMHz(run_.lambda0));
+    show("IDC_LAMRANGE", size * binWidth * NmPerMHz(run_.lambda0));
+
+    const bool byFrequency = analyser_.xaxistype == kFrequencyOffset;
+    const double centre = byFrequency ? physics::kLightSpeed / run_.lambda0 * 1e-6 : run_.lambda0;
+    SetDlgItemText("IDC_XCENTRE", ktFormat("%.5f", centre));
+    SetDlgItemText("IDC_UNIT1", byFrequency ? "MHz" : "nm");
+    SetDlgItemText("IDC_UNIT2", byFrequency ? "MHz" : "nm");
+    SetDlgItemText("IDC_UNIT3", byFrequency ? "THz" : "um");
+}
+
+// From the controls to the analyser
+
+void SpectralPlotPnl::GetData() {
+    const int axisBefore = analyser_.xaxistype;
+    const bool wasNoiseSpectrum = IsNoiseSpectrum();
+    int& sizeShown = FFTSize();
+    DPanel::GetData();
+    sizeShown = std::max(atoI(dftSize_), 0);
+    AlignTimeWindow();
+
+    if (IsNoiseSpectrum() != wasNoiseSpectrum) {
+        // Neither means the same for the other kind of spectrum.
+        CheckRadioButton("IDC_REFERENCECHOICE", 0);
+        analyser_.xaxismin = analyser_.xaxismax = "";
+    }
+    if (analyser_.xaxistype != axisBefore) ConvertXLimits();
+    TakeChoices();
+}
+
+void SpectralPlotPnl::AlignTimeWindow() {
+    analyser_.tend = std::min(analyser_.tend, analyser_.tmax);
+    if (dimension == kMap) return analyser_.ClampTimeWindow();
+
+    const double window = analyser_.GetDFTSize(false) * run_.dt;
+    switch (analyser_.tRangeAlign) {
+        case kAtStart: analyser_.tstart = analyser_.tref = 0; break;
+        case kAtEnd:
+            analyser_.tstart = run_.doneStep * run_.dt - window;
+            analyser_.tref = 0;
+            break;
+        default: analyser_.tstart = std::clamp(analyser_.tstart, 0.0, analyser_.tmax);
+    }
+    analyser_.tend = analyser_.tstart + window;
+}
+
+void SpectralPlotPnl::ConvertXLimits() {
+    const double factor = -NmPerMHz(run_.lambda0);
+    for (KTString* limit : {&analyser_.xaxismin, &analyser_.xaxismax}) {
+        if (double offset = 0; ktScan(*limit, "%lf", &offset) == 1)
+            *limit = ktFormat("%.7g", analyser_.xaxistype == kFrequencyOffset ? offset / factor : offset * factor);
+    }
+}
+
+void SpectralPlotPnl::TakeChoices() {
+    if (modes_.empty()) return;
+    const MonitorMode& chosen = modes_.at(std::max(GetRadioButtonSel("IDC_MONITORCHOICE"), 0));
+    analyser_.monitorchoice = chosen.monitor - 1;
+    analyser_.modeindex = chosen.mode;
+
+    const int reference = std::max(GetRadioButtonSel("IDC_REFERENCECHOICE"), 0);
+    const MonitorMode* monitor = reference > 0 && !IsNoiseSpectrum() ? &modes_.at(reference - 1) : nullptr;
+    analyser_.referencechoice = monitor ? monitor->monitor : reference;
+    analyser_.referencemode = monitor ? monitor->mode : 1;
+}
+
+// Commands
+
+void SpectralPlotPnl::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    const bool changesOthers = name == "IDC_TRANGE_ALIGN" || name == "IDC_DIMENSION" || name == "IDC_XCHOICE" ||
+                               name == "IDC_SPECTRUMTYPE" ||
+                               (name == "IDC_DFTSIZE" && event.GetEventType() != wxEVT_TEXT);
+    if (changesOthers) {
+        GetData();
+        SetData();
+    } else if (name != "IDC_PLOT" && name != "IDC_PEAKTRACK") {
+        DPanel::OnCommand(control, name, event);
+    } else if (TakeEntries(*this) && CheckCanPlot()) {
+        if (name == "IDC_PEAKTRACK")
+            TrackPeaks();
+        else
+            dimension == kMap ? PlotMap() : PlotSpectrum();
+        SetData();
+    }
+    error.display();
+}
+
+bool SpectralPlotPnl::CheckCanPlot() const {
+    if (modes_.empty())
+        error.set("%s", kNothingToPlot);
+    else if (analyser_.spectrumtype != kOpticalSpectrum && analyser_.magnitudetype == kPhase)
+        error.set("Cannot plot a phase spectrum for RIN spectra");
+    return !error;
+}
+
+const char* SpectralPlotPnl::GetXLabel() const {
+    return analyser_.xaxistype == kFrequencyOffset ? "frequency (MHz)" : "wavelength (nm)";
+}
+
+const char* SpectralPlotPnl::GetValueLabel() const {
+    const bool inDecibels = analyser_.magnitudetype == kDecibels;
+    if (analyser_.magnitudetype == kPhase) return "phase (deg)";
+    if (analyser_.spectrumtype == kGroupDelay) return "Group delay (ps)";
+    if (analyser_.spectrumtype == kDispersion) return "Dispersion (ps/nm)";
+    if (!IsNoiseSpectrum()) return inDecibels ? "intensity (dB)" : "intensity (a.u.)";
+
+    const TDsignal* drive = settings_.signals[analyser_.referencechoice];
+    const bool byCurrent = drive && drive->srctype == kCurrentSource;
+    if (analyser_.spectrumtype == kRinFM) {
+        if (!drive) return "frequency response (GHz/MHz)";
+        return byCurrent ? "frequency response (GHz/mA)" : "frequency response (GHz/V)";
+    }
+    if (inDecibels) return "intensity response (dB)";
+    if (!drive) return "intensity response (W/MHz)";
+    return byCurrent ? "intensity response (W/mA)" : "intensity response (W/V)";
+}
+
+void SpectralPlotPnl::PlotSpectrum() {
+    {
+        const RunSignal signal;
+        analyser_.BuildSpectrum();
+    }
+    if (error) return;
+    vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum",
+                                    {GetXLabel(), analyser_.xdata}, {{GetValueLabel(), analyser_.data[1]}});
+    chart.XAxis(1).SetLimits(analyser_.xaxismin.Str(), analyser_.xaxismax.Str());
+    chart.Plot();
+}
+
+void SpectralPlotPnl::PlotMap() {
+    {
+        const RunSignal signal;
+        analyser_.BuildSpectraVsT();
+    }
+    if (error) return;
+    std::vector<float*> rows;
+    for (int window = 1; window <= analyser_.data.rows(); ++window) rows.push_back(analyser_.data[window].begin());
+
+    auto& map = *new vzArray(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum");
+    map.SetData(rows.data(), 0, analyser_.data.rows() - 1, 0, analyser_.data.cols() - 1);
+    map.SetXData(analyser_.tdata.begin(), "time/ns");
+    map.SetYData(analyser_.xdata.begin(), GetXLabel());
+    map.SetGraphTitle(GetValueLabel());
+    map.CmPlot(1, kvzPlotColourMap, true);
+}
+
+void SpectralPlotPnl::TrackPeaks() {
+    {
+        const RunSignal signal;
+        analyser_.BuildSpectraVsT();
+    }
+    if (error) return;
+    ktPeakTracker tracker;
+    tracker.SetNPeaks(kPeaksToTrack);
+    tracker.SetData(analyser_.tdata, analyser_.xdata, analyser_.data);
+    tracker.xlabel = "time (ns)";
+    tracker.ylabel = GetXLabel();
+    const bool isUsual = analyser_.spectrumtype == kOpticalSpectrum && analyser_.magnitudetype == kDecibels;
+    tracker.dlabel = isUsual ? "Intensity (dB)" : GetValueLabel();
+    ktPeakTrackerDlg(this, tracker).DoExecute();
+}
