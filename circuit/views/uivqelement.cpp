@@ -174,12 +174,6 @@ void uiVqElement::Move(const PointT<double>& position) {
     GetElement().UpdateGeometry();
 }
 
-void uiVqElement::RestoreDragStart() {
-    const PointT<double> before = getPosition();
-    uiVqObject::RestoreDragStart();
-    if (getPosition() != before) GetElement().UpdateGeometry();
-}
-
 // The menu
 
 KTString uiVqElement::GetMenuTitle() const {

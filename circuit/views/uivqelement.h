@@ -21,7 +21,6 @@ public:
     RectT<double> getInvalidateRect() const override;
 
     void Move(const PointT<double>& position) override;
-    void RestoreDragStart() override;
 
     /// The label whose text lies under the point; or null.
     VqDeviceLabel* FindLabelAt(const PointT<double>& point) const;
