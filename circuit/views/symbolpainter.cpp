@@ -75,9 +75,13 @@ Point VqSymbolPainter::Exact(const Point& point) const {
     return Sum(Sum(Rounded(origin_), {0.5, 0.5}), Offset(point));
 }
 
-/// Always odd, so that a line between whole pixels has sharp edges.
 int VqSymbolPainter::ToPenWidth(double thickness) const {
-    return static_cast<int>(std::min(ToPixels(thickness), kThickestLine) / 2.5) * 2 + 1;
+    return ktRoundDoubleToNearestInt(std::clamp(ToPixels(thickness), 1.0, kThickestLine));
+}
+
+/// Odd, so that it lies evenly round the figure.
+int VqSymbolPainter::GetOutlineWidth() const {
+    return (ToPenWidth(kOutlineThickness) - 1) | 1;
 }
 
 // Areas
@@ -102,7 +106,7 @@ void VqSymbolPainter::DrawRectangle(const Rect& rect) {
 void VqSymbolPainter::DrawBox(const Rect& rect, const wxColour& colour) {
     if (!ShowsDetailOf(std::min(std::abs(rect.Width()) * units_.x, std::abs(rect.Height()) * units_.y)))
         return FillBar(rect, colour);
-    SetFill(colour, VqColours::Ink(), ToPenWidth(kOutlineThickness));
+    SetFill(colour, VqColours::Ink(), GetOutlineWidth());
     DrawRectangle(rect);
 }
 
@@ -110,7 +114,7 @@ void VqSymbolPainter::DrawPolygon(Points points, const wxColour& colour) {
     vertices_.clear();
     for (const Point& point : points) vertices_.push_back(OnPixel(point));
     const bool outlined = ShowsDetailOf(std::min(units_.x, units_.y) / 2);
-    dc_.SetPen(wxPen(outlined ? VqColours::Ink() : colour, ToPenWidth(kOutlineThickness)));
+    dc_.SetPen(wxPen(outlined ? VqColours::Ink() : colour, GetOutlineWidth()));
     dc_.SetBrush(colour);
     pixels_.DrawPolygon(vertices_);
 }

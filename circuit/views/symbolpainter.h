@@ -82,6 +82,7 @@ private:
     void SetFill(const wxColour& colour, const wxColour& outline, int outlinePixels);
     void DrawRectangle(const Rect& rect);
     int ToPenWidth(double thickness) const;
+    int GetOutlineWidth() const;
 
     wxDC& dc_;
     ktPixelPainter pixels_;
