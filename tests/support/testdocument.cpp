@@ -2,7 +2,7 @@
 
 #include "common/text/numbertext.h"
 #include "editor/objects/ktcopymap.h"
-#include "support/scriptedprogram.h"
+#include "support/statementrunner.h"
 #include "ui/projects/ktprojman.h"
 
 KT_IMPLEMENT_CLASS(TestBox, ktAppPlacedShapeObject)
@@ -96,11 +96,11 @@ void TestDocument::OnPublish() {
     PublishList("subdevices", subDevices_, "");
 }
 
-TestDocumentNode& TestDocumentNode::AddTo(ScriptedProgram& program) {
+TestDocumentNode& TestDocumentNode::AddTo(StatementRunner& program) {
     ktMetaDataTable& types = ktProjectManager::getProjectManager()->getMetaDataTable();
     const ktClassInfo* const parents[] = {ktProject::getStaticClassInfo(), nullptr};
     if (!types.FindMetaDataByClassInfo(getStaticClassInfo()))
-        types.AddNode(std::make_unique<ktMetaData>(getStaticClassInfo(), parents, nullptr, nullptr,
+        types.AddNode(std::make_unique<ktMetaData>(getStaticClassInfo(), parents, nullptr, FindClass("ktTNView"),
                                                    TBlockSig{"TestDocument", 1, ktDevice::kFormatMinor}, "Test", 0,
                                                    ""));
     program.Do("p.addsubnode(TestDocument,D); Ref& n = p.findnode(D)");

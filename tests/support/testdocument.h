@@ -7,7 +7,7 @@
 #include "editor/placed/ktdeviceref.h"
 #include "editor/placed/ktplacedshape.h"
 
-class ScriptedProgram;
+class StatementRunner;
 
 /// A rectangle on an object layer.
 class TestBox : public ktAppPlacedShapeObject {
@@ -65,5 +65,5 @@ public:
     TestDocumentNode() { SetDevice(std::make_unique<TestDocument>()); }
 
     /// Registers the type, adds such a node to the project `p` and names it `n`; its document is `n.device`.
-    static TestDocumentNode& AddTo(ScriptedProgram& program);
+    static TestDocumentNode& AddTo(StatementRunner& program);
 };
