@@ -168,6 +168,9 @@ void uiShapeEditorBase::Draw(uiDrawOptions& options) {
 
 void uiShapeEditorBase::DrawResizeHandles(uiDrawOptions& options) const {
     const uiResizeHandlesInfo info = ComputeResizeHandles(options.getRectTransform());
+    // Too small for the dashes of a mark.
+    const wxDCPenChanger rim(*options.getDC(), *wxBLACK_PEN);
+    const wxDCBrushChanger fill(*options.getDC(), *wxWHITE_BRUSH);
     for (const uiResizeHandleInfo& handle : info.handles) {
         if (!info.rotated) {
             options.getDC()->DrawRectangle(handle.x - kHalfHandle, handle.y - kHalfHandle, 2 * kHalfHandle,

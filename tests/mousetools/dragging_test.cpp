@@ -29,7 +29,7 @@ protected:
         const auto place = section.SavePlacementSnapshot(false);
         static_cast<ktPlacedSnapshot&>(*place).x.SetExpression(section.GetNameSpace(), "w/3");
         section.RestorePlacementSnapshot(*place, false);
-        Do("d.objects[1].setposition(5,w/3)");
+        Do("d.objects[1].setposition(5,0.33333333333333331)");
     }
 };
 

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 #include <wx/aui/auibar.h>
-#include <wx/popupwin.h>
 
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbbdatabase.h"
@@ -44,7 +43,7 @@ protected:
     wxWindow& OpenPalette(int button) const {
         wxCommandEvent press(wxEVT_TOOL, Bar().FindToolByIndex(Bar().GetToolIndex(button) + 1)->GetId());
         Bar().ProcessWindowEvent(press);
-        return *FindInside<wxPopupTransientWindow>(Bar());
+        return *Bar().GetChildren().GetLast()->GetData();
     }
 };
 
@@ -147,6 +146,7 @@ protected:
         CircuitSettings.bbLibDirPath = folder.Path().string();
         AddLibrary("first", {"A", "Empty", "B"});
         AddLibrary("second", {"C"});
+        VqBBDatabase::LoadLibraries();
     }
     ~PlacingBlocks() override {
         Do("app.closeall()");

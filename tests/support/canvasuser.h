@@ -34,7 +34,10 @@ public:
         const Point high = canvas_->getRectTransform().ToDevAccurate(shown.right, shown.top);
         const RectT<double> view(corner.x, corner.y + (low.y - high.y) / pixelsPerUnit,
                                  corner.x + (high.x - low.x) / pixelsPerUnit, corner.y);
+        // The document's extent stays, or an undo would fit the view to it again; but the view may leave it far behind.
+        const RectT<double> extent = canvas_->getContainerRect();
         canvas_->setUsrRect(view);
+        canvas_->SetContainerRect(extent, 0.03, 1000);
         canvas_->setZoomRect(view);
         canvas_->RefreshNow(true);
     }
