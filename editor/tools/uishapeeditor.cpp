@@ -104,10 +104,7 @@ struct uiShapeEditorBase::Drag {
         Rect resizeRect;
     };
 
-    ~Drag() {
-        ForEachAppView(&uiAppObject::ForgetDragStart);
-        if (nudgedCanvas) nudgedCanvas->Unbind(wxEVT_KILL_FOCUS, &uiShapeEditorBase::OnFocusLost, tool);
-    }
+    ~Drag() { ForEachAppView(&uiAppObject::ForgetDragStart); }
 
     void ForEachView(void (UICObject::*notify)()) const {
         for (const Member& member : members)
@@ -166,11 +163,10 @@ struct uiShapeEditorBase::Drag {
         ForEachAppView(&uiAppObject::RestoreDragStart);
     }
 
-    uiShapeEditorBase* tool;
     Grip grip;
     uiModifiers keys;
     std::vector<Member> members{};
-    wxWeakRef<uiCanvas> nudgedCanvas{};  ///< null for a drag with the mouse
+    bool byKeys = false;
 
     wxPoint pressPixel{};
     Point pressPoint{};
@@ -193,7 +189,7 @@ uiShapeEditorBase::~uiShapeEditorBase() = default;
 
 void uiShapeEditorBase::StartGesture(const Grip& grip, const uiModifiers& keys, Mouse mouse) {
     BeginGesture(mouse);
-    drag_.reset(new Drag{this, grip, keys});
+    drag_.reset(new Drag{grip, keys});
     for (UICObject* view : GetEditees()) drag_->members.push_back({view, view->getPosition(), ResizeRectOf(*view)});
     drag_->startPosition = GetEditeePosition();
     drag_->startRect = ktGetNormalRect(GetEditeeResizeRect());
@@ -291,7 +287,7 @@ bool uiShapeEditorBase::OnMoving(wxMouseEvent& event, Point& point) {
         UpdateCursor(event.GetPosition());
         return false;
     }
-    if (drag_->nudgedCanvas || !CheckEditees()) return true;
+    if (drag_->byKeys || !CheckEditees()) return true;
     drag_->moved |= event.GetPosition() != drag_->pressPixel;
     if (!drag_->moved) return true;
 
@@ -302,7 +298,7 @@ bool uiShapeEditorBase::OnMoving(wxMouseEvent& event, Point& point) {
 }
 
 bool uiShapeEditorBase::OnLeftUp(wxMouseEvent& event, Point& point) {
-    if (!IsDragging() || drag_->nudgedCanvas) return false;
+    if (!IsDragging() || drag_->byKeys) return false;
     if (!CheckEditees()) return true;
     if (drag_->moved || event.GetPosition() != drag_->pressPixel) DragTo(event, point);
     drag_->keys = uiModifiers(event);
@@ -429,11 +425,10 @@ bool uiShapeEditorBase::OnKeyEvent(wxKeyEvent& event) {
         const auto* sole = dynamic_cast<uiAppObject*>(GetSoleEditee());
         if (!CanMoveEditee() || (sole && !sole->IsSnapping())) return true;
         StartGesture({}, uiModifiers(event), Mouse::kFree);
-        // The release does not come here once another window has the keys.
-        drag_->nudgedCanvas = &getCanvas();
-        getCanvas().Bind(wxEVT_KILL_FOCUS, &uiShapeEditorBase::OnFocusLost, this);
+        drag_->byKeys = true;
+        WatchForEndOfNudge();
     }
-    if (IsDragging() && drag_->nudgedCanvas && CheckEditees())
+    if (IsDragging() && drag_->byKeys && CheckEditees())
         NudgeEditee(event.GetKeyCode(), event.ControlDown(), event.ShiftDown());
     return true;
 }
@@ -456,14 +451,23 @@ void uiShapeEditorBase::NudgeEditee(int key, bool ctrl, bool shift) {
 }
 
 bool uiShapeEditorBase::OnKeyUpEvent(wxKeyEvent& event) {
-    if (!IsDragging() || !drag_->nudgedCanvas || DirectionOf(event.GetKeyCode()) == Point()) return false;
+    if (!IsDragging() || !drag_->byKeys || DirectionOf(event.GetKeyCode()) == Point()) return false;
     FinishGesture();
     return true;
 }
 
-void uiShapeEditorBase::OnFocusLost(wxFocusEvent& event) {
-    event.Skip();
-    FinishGesture();
+/// The key's release does not come here once another window or a menu has the keys. The handlers stay for good: the
+/// toolkit's table of handlers does not survive the removal of one that is running.
+void uiShapeEditorBase::WatchForEndOfNudge() {
+    if (watchedCanvas_.get() == &getCanvas()) return;
+    watchedCanvas_ = &getCanvas();
+    const auto finish = [self = wxWeakRef<uiShapeEditorBase>(this)](wxEvent& event) {
+        event.Skip();
+        if (self && self->IsDragging() && self->drag_->byKeys) self->FinishGesture();
+    };
+    getCanvas().Bind(wxEVT_KILL_FOCUS, finish);
+    getCanvas().Bind(wxEVT_LEFT_DOWN, finish);
+    getCanvas().Bind(wxEVT_RIGHT_DOWN, finish);
 }
 
 // uiShapeEditor

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <wx/gdicmn.h>
+#include <wx/window.h>
 
 #include <vector>
 
 #include "editor/tools/uieditortool.h"
 #include "editor/views/uiappplacedobject.h"
 #include "ui/canvas/handles.h"
-
-class wxFocusEvent;
 
 /// Moves, resizes and reshapes the edited views by mouse and arrow keys, with snapping, and draws their handles.
 /// A derived tool says which views these are, and where they lie.
@@ -93,9 +91,10 @@ private:
     void ResizeEditee(const RectT<double>& rect);
     void FinishGesture();
     void GenerateCommand();
-    void OnFocusLost(wxFocusEvent& event);
+    void WatchForEndOfNudge();
 
     std::unique_ptr<Drag> drag_;
+    wxWeakRef<wxWindow> watchedCanvas_;
 };
 
 /// Edits the active view of a layer. The canvas associates it with the classes of the views.

@@ -203,7 +203,8 @@ TEST_F(Dragging, RepeatedClicksWithAltWalkDownAStack) {
     OpenEditor();
     CanvasUser user(Canvas());
     user.Click({2, 2});
-    for (const auto& [keys, expected] : {std::pair(wxMOD_ALT | wxMOD_NONE, 7), {wxMOD_CONTROL | wxMOD_SHIFT, 6}, {wxMOD_ALT, 8}}) {
+    for (const auto& [keys, expected] :
+         {std::pair(wxMOD_ALT | wxMOD_NONE, 7), {wxMOD_CONTROL | wxMOD_SHIFT, 6}, {wxMOD_ALT, 8}}) {
         user.Hold(keys);
         user.Click({2, 2});
         EXPECT_THAT(Selected(), ElementsAre(expected));
@@ -254,12 +255,18 @@ TEST_F(Dragging, AHeldArrowKeyIsOneStep) {
     Canvas().ProcessWindowEvent(lost);
     ExpectNoGesture();
     EXPECT_EQ(PositionOf(2), Point(9, -0.5));
-    EXPECT_EQ(CountSteps(), 4);
+
+    user.KeyDown(WXK_DOWN);
+    user.Click({1, 3});
+    EXPECT_THAT(Selected(), IsEmpty());
+    EXPECT_EQ(PositionOf(2), Point(9, -1));
+    EXPECT_EQ(CountSteps(), 5);
 }
 
 TEST_F(Dragging, ThousandsOfElementsAreOneChangeForEachMotionAndOneStep) {
     std::string script;
-    for (int i = 0; i < 5000; ++i) script += ktFormat("d.addwgsection(1,%d,%d);", 20 + 2 * (i % 100), 2 * (i / 100)).Str();
+    for (int i = 0; i < 5000; ++i)
+        script += ktFormat("d.addwgsection(1,%d,%d);", 20 + 2 * (i % 100), 2 * (i / 100)).Str();
     Do(script);
     OpenEditor();
     CanvasUser user(Canvas(), CanvasUser::kReal);

@@ -13,6 +13,7 @@
 #include "support/testdocument.h"
 #include "support/userinput.h"
 #include "ui/canvas/drawoptions.h"
+#include "ui/sheets/propertysheet.h"
 
 class TestBoxView : public uiAppPlacedObject {
     KT_DECLARE_CLASS(TestBoxView)
@@ -33,8 +34,22 @@ public:
         end = GetPlacedObject().GetCorner(side % GetSnapEdgeCount() + 1);
     }
     PointT<double> GetSnapPoint(int side) const override { return GetPlacedObject().GetCorner(side); }
+    std::unique_ptr<ktPropertyEditor> CreatePropertyEditor(wxWindow* parent, const wxPoint&,
+                                                           ktAppObject& copy) override {
+        struct Sheet : ktPropertyEditor {
+            Sheet(wxWindow* parent, ktAppObject& edited) : ktPropertyEditor(parent, "Box"), box(edited) {}
+            bool Execute(bool) override {
+                inSheet(static_cast<TestBox&>(box));
+                return true;
+            }
+            ktAppObject& box;
+        };
+        return std::make_unique<Sheet>(parent, copy);
+    }
 
     static inline int copiesDrawn = 0;
+    /// What the user does while the sheet is open.
+    static inline std::function<void(TestBox& copy)> inSheet;
 };
 
 KT_IMPLEMENT_CLASS(TestBoxView, uiAppPlacedObject)
@@ -163,8 +178,9 @@ TEST_F(Shapes, AGroupIsScaledAsAWhole) {
 }
 
 TEST_F(Shapes, ConstraintsHoldAGroupBackAndTakeOthersAlong) {
-    Show("d.addbox(1,2,2,1,1); d.addbox(1,5,2,1,1); d.addbox(1,8,2,1,1); d.addbox(1,8,5,1,1);"
-         "d.addlockconstraint(2,5); d.addcartesianconstraint(1,1,4,5,3,5)");
+    Show(
+        "d.addbox(1,2,2,1,1); d.addbox(1,5,2,1,1); d.addbox(1,8,2,1,1); d.addbox(1,8,5,1,1);"
+        "d.addlockconstraint(2,5); d.addcartesianconstraint(1,1,4,5,3,5)");
     const std::string before = Saved();
     user->Drag({1, 1}, {6, 3});
     user->Drag({2, 2}, {3, 4});
@@ -234,6 +250,29 @@ TEST_F(Shapes, EdgesAttractFromLessThanEightPixels) {
     second.MoveSnapPoint(left, {2, 3.1});
     EXPECT_NEAR(Box(2).GetBounds().bottom, 3, 1e-9);
     EXPECT_NEAR(Box(2).GetBounds().top, 9, 1e-9);
+}
+
+TEST_F(Shapes, ASheetEditsACopyAndOutlivesItsObject) {
+    Show("d.addbox(1,2,2,2,2)");
+    const std::string before = Saved();
+    TestBoxView::inSheet = [](TestBox&) {};
+    ViewAt({2, 2}).OnEditProperties();
+    EXPECT_FALSE(node.GetCommandManager().CanUndo());
+
+    TestBoxView::inSheet = [](TestBox& copy) { copy.SetPositionZX(5, 6); };
+    ViewAt({2, 2}).OnEditProperties();
+    EXPECT_EQ(Box(1).GetPosition(), Point(5, 6));
+    ExpectOneStepFrom(before);
+
+    user->Click({5, 6});
+    TestBoxView::inSheet = [this](TestBox& copy) {
+        copy.SetPositionZX(1, 1);
+        Do("n.device.removeobject(1)");
+    };
+    ViewAt({5, 6}).OnEditProperties();
+    user->Drag({5, 6}, {7, 7});
+    EXPECT_EQ(node.GetDevice()->GetNumObjects(), 0);
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
 }
 
 TEST_F(Shapes, ADraggedRectangleLeavesOneStatementAndNoPreview) {
