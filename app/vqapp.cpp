@@ -31,6 +31,7 @@
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/splashwindow.h"
 #include "ui/toolkit/wxtext.h"
+#include "wx/wglib/modewindows/wgmodewindows.h"
 
 const ktModuleHandle ktEditorDLLInstanceHandle = nullptr;
 const ktModuleHandle wgLibHandle = nullptr;
@@ -125,6 +126,7 @@ bool VqApp::RegisterTypesAndResources() {
     RegisterProjectNodes();
     KeepError();
     ktLoadLayouts(nullptr);
+    wgInstallModeWindows();
     if (!LoadStaticResources()) return false;
     KeepError();
     getTreeViewManager()->Init();

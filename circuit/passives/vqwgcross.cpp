@@ -51,4 +51,5 @@ void VqWGCross::OnPublish() {
                "TM power coupling coefficient from upper LHS port to lower RHS port");
     PublishFunction("pastewgref", paste,
                     "(): paste waveguide node reference on the clipboard to the waveguide section");
+    PublishRivexOptions();
 }

@@ -15,6 +15,7 @@
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/waveguidelookup.h"
 #include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/modes/optionseditor.h"
 #include "wx/wglib/nodes/wguidenode.h"
 
 KT_IMPLEMENT_CLASS(VqWGSection, VqSection)
@@ -224,7 +225,16 @@ void VqWGSection::PublishWGRef() {
     const auto copy = [this] { return NewNodeWithCopyOf(FindWaveguide()); };
     PublishFunction("pastewgref", paste,
                     "(): paste waveguide node reference on the clipboard to the waveguide section");
+    PublishRivexOptions();
     PublishFunction("wgrefcopy", copy, "(): create a copy of wg ref");
+}
+
+void VqWGSection::PublishRivexOptions() {
+    const auto edit = [this] {
+        WGuide* guide = FindRWGuideObject(GetLookupNode(), wgnodepath);
+        if (guide && wgSearchOptionsEditor) wgSearchOptionsEditor(*guide);
+    };
+    PublishFunction("rivexoptions", edit, "(): edit rivex options");
 }
 
 void VqWGSection::PublishGrating() {

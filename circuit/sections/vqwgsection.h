@@ -88,6 +88,7 @@ protected:
     KTString OfThis(const char* text) const;
     void PublishModesAndLength();
     void PublishWGRef();
+    void PublishRivexOptions();
     void PublishGrating();
     /// The contacts and the instruments.
     void PublishElectrodes();

@@ -57,8 +57,7 @@ void NormaliseParms(wgSolverParms& parms, bool oneDimensional) {
         dimension = kEffIdx3D;
         gen.SetDefaults();
     }
-    parms.buff = ktFormat("V3 %d %d %d %d %d %d %d %d", oneDimensional ? kEffIdx2DXZ : dimension, gen.resx, gen.resy,
-                          gen.segx, gen.segy, gen.genMode, gen.nxHint, gen.nyHint);
+    EFFIDX2SolverParms(parms, oneDimensional ? kEffIdx2DXZ : dimension, gen);
 }
 
 CheckSum ParmsCheckSum(const wgSolverParms& parms) {
@@ -161,6 +160,11 @@ bool SolverParms2EFFIDX(const wgSolverParms& parms, int& dimension, wgRWGGenParm
     }
     if (!IsDimension(dimension)) dimension = kEffIdx3D;
     return complete;
+}
+
+void EFFIDX2SolverParms(wgSolverParms& parms, int dimension, const wgRWGGenParms& gen) {
+    parms.buff = ktFormat("V3 %d %d %d %d %d %d %d %d", dimension, gen.resx, gen.resy, gen.segx, gen.segy, gen.genMode,
+                          gen.nxHint, gen.nyHint);
 }
 
 wgCalcEngineInfo wgEffIdxEngineInfo() {

@@ -53,5 +53,6 @@ struct EffIdxSolution {
 
 /// Decodes the solver's text. One without a known version word gives the defaults; false when numbers are missing.
 bool SolverParms2EFFIDX(const wgSolverParms& parms, int& dimension, wgRWGGenParms& generatorParms);
+void EFFIDX2SolverParms(wgSolverParms& parms, int dimension, const wgRWGGenParms& generatorParms);
 
 wgCalcEngineInfo wgEffIdxEngineInfo();

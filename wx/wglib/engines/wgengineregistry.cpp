@@ -26,6 +26,11 @@ bool wgCalcEngineInfo::AcceptsGuide(const WGuide* guide) const {
     return guide && std::ranges::find(guideKinds, guide->GetKind()) != guideKinds.end();
 }
 
+void wgCalcEngineRegistry::SetParmsEditor(int id, decltype(wgCalcEngineInfo::EditParms) editor) {
+    const auto found = std::ranges::find(engines_, id, &wgCalcEngineInfo::id);
+    if (found != engines_.end()) found->EditParms = editor;
+}
+
 const wgCalcEngineInfo& wgCalcEngineRegistry::GetInfo(int id) const {
     const auto found = std::ranges::find(engines_, solverid::EngineKey(id), &wgCalcEngineInfo::id);
     return found == engines_.end() ? nullEngine_ : *found;

@@ -63,6 +63,8 @@ struct wgCalcEngineInfo {
 class wgCalcEngineRegistry {
 public:
     void Register(const wgCalcEngineInfo& info) { engines_.push_back(info); }
+    /// The engines know nothing of windows, so these bring the dialogs.
+    void SetParmsEditor(int id, decltype(wgCalcEngineInfo::EditParms) editor);
     void AddAlias(const char* name, const char* target) { aliases_.emplace_back(name, target); }
 
     const wgCalcEngineInfo& GetInfo(int id) const;

@@ -37,6 +37,9 @@ void wgSMFEngine::SetCalcParms(const wgSolverParms& parms) {
     wgRCalcEngine::SetCalcParms(parms);
     k0 = physics::kTwoPi / origsvp.lambda;
     betaSquared_.reset();
+    // A root that is homed on has the polarisation of the last mode, unless the parameters allow only one.
+    if (const int variant = solverid::Variant(origsvp.solvid); variant != solverid::kTEM)
+        polarisation_ = variant == solverid::kTM ? kAlongY : kAlongX;
 
     workGuide->SetWavelength(origsvp.lambda, guide->materbase);
     if (const FWGuide* fibre = GetFibre()) {

@@ -79,14 +79,6 @@ constexpr int kWithStageSums = 18;
 
 // The list for the user
 
-/// A part that is rounding beside the other becomes 0.
-std::complex<double> WithoutRounding(std::complex<double> z) {
-    constexpr double kRounding = 1e-10;
-    if (std::abs(z.real()) * kRounding > std::abs(z.imag())) return z.real();
-    if (std::abs(z.imag()) * kRounding > std::abs(z.real())) return {0, z.imag()};
-    return z;
-}
-
 }  // namespace
 
 TextBlock& wgEVlistParms::WriteTB() {
@@ -237,7 +229,7 @@ bool wgEVlist::WriteEvalList(const char* path) {
     block.Append(WriteParmsTB());
     block.WriteLine("//eval list follows:");
     for (const wgActiveEVtype& entry : entries) {
-        const std::complex<double> shown = WithoutRounding(entry.mode.eval());
+        const std::complex<double> shown = wgWithoutRounding(entry.mode.eval());
         block.writeline("%s %3s (%.14g , %.14g)", evStateString(entry.mode, entry.state, *guide).Chars(),
                         wgFormatValue(entry.mode.modedata.tefrac, "%3.0f").Chars(), shown.real(), shown.imag());
     }

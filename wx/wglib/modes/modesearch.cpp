@@ -236,13 +236,18 @@ void wgEVlist::Regenerate() {
 
 void wgEVlist::PolishEVs() {
     if (!PrepareToSolve()) return;
-    const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(svp.solvid);
+    wgEngineCache cache(guide);
+    PolishEVs(cache, rvp, svp);
+}
+
+void wgEVlist::PolishEVs(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
+                         const wgProgressFn& progress) {
+    const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(parms.solvid);
     if (!info.refinable) return error.set("this operation not available for %s\n", info.longName);
 
     RunSignal running;
     UpdateStates();
-    wgEngineCache cache(guide);
-    wgCalcEngine& engine = *cache.GetEngine(svp.solvid);
+    wgCalcEngine& engine = *cache.GetEngine(parms.solvid);
 
     // Polished modes may change places, so the waiting ones are remembered by their addresses.
     std::vector<const wgActiveEVtype*> waiting;
@@ -250,15 +255,16 @@ void wgEVlist::PolishEVs() {
     for (std::size_t done = 0; done < waiting.size() && !error; ++done) {
         int n = 1;
         while (&entries[n] != waiting[done]) ++n;
-        PolishEntry(n, engine);
+        PolishEntry(n, engine, options, parms);
+        if (const FPFlagsKeeper faultsOfDrawing; progress && !progress({})) return;
         running.Progress((done + 1.0) / waiting.size());
     }
 }
 
-void wgEVlist::PolishEntry(int n, wgCalcEngine& engine) {
+void wgEVlist::PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms) {
     const wgActiveEVtype before = entries[n];
-    const bool takesWallTypes = svp.GetFamily() == solverid::kFiniteDifference;
-    engine.SetCalcParms(svp.Values());
+    const bool takesWallTypes = parms.GetFamily() == solverid::kFiniteDifference;
+    engine.SetCalcParms(parms.Values());
     engine.SetEval(before.mode, takesWallTypes ? wgCalcEngine::kWallTypes : wgCalcEngine::kKeepWalls);
     if (error) return;
 
@@ -275,7 +281,7 @@ void wgEVlist::PolishEntry(int n, wgCalcEngine& engine) {
 
     const Run runBefore = run;
     entries.erase(n);
-    const int position = InsertInOrder(polished, rvp.AcceptsTEFraction(polished.modedata.tefrac), false);
+    const int position = InsertInOrder(polished, options.AcceptsTEFraction(polished.modedata.tefrac), false);
     run = runBefore;
     if (position == 0) {
         entries.insert(n, before);

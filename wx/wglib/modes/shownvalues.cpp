@@ -29,3 +29,10 @@ double wgShownToEv(double shown, double lambda) {
     const double unit = ShownUnit(lambda);
     return shown * (unit * unit);
 }
+
+std::complex<double> wgWithoutRounding(std::complex<double> z) {
+    constexpr double kRounding = 1e-10;
+    if (std::abs(z.real()) * kRounding > std::abs(z.imag())) return z.real();
+    if (std::abs(z.imag()) * kRounding > std::abs(z.real())) return {0, z.imag()};
+    return z;
+}

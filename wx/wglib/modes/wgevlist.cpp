@@ -128,6 +128,13 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     return *this;
 }
 
+void wgEVlist::AdoptEdited(const wgEVlist& edited) {
+    *this = edited;
+    const bool isUsable = CountActiveEV() > 0;
+    generator.SetCheckSum(isUsable ? generator.getCurrCheckSum() : CheckSum());
+    AnnounceResults();
+}
+
 // Entries
 
 int wgEVlist::InsertInOrder(const wgEval& mode, bool active, bool extendRun) {

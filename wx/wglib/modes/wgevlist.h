@@ -146,6 +146,18 @@ public:
                   const wgProgressFn& progress = nullptr);
     /// Solves every entry again from its own eigenvalue. A mode that fails stays as it was.
     void PolishEVs();
+    /// The same under other options and parameters than the list's own. `progress` hears of each entry.
+    void PolishEVs(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
+                   const wgProgressFn& progress = nullptr);
+    /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
+    bool PrepareToSolve();
+
+    /// Whether entries or their states have changed since the list was stored or marked.
+    bool IsModified() const { return stateModified; }
+    void MarkUnmodified() { stateModified = false; }
+    /// Takes over a copy that the user has edited, and announces that. As long as it has an active mode, it stands for
+    /// the result of a search: no update replaces it until the guide or the parameters change.
+    void AdoptEdited(const wgEVlist& edited);
 
     /// The overlaps of all entries; 1e50 marks those of bad ones.
     void CalcOverlaps(Matrix<std::complex<double>>& overlaps);
@@ -205,10 +217,8 @@ private:
     void RepairRun(int deleted);
     void ChangeState(wgActiveEVtype& entry, int state);
     bool ReadState(FILE* file, int version);
-    /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
-    bool PrepareToSolve();
     void Regenerate();
-    void PolishEntry(int n, wgCalcEngine& engine);
+    void PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms);
     void AnnounceResults();
 
     TextBlockHolder parmsBlock_;

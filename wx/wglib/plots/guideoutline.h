@@ -16,6 +16,9 @@ enum wgOutlineFlag : int {
     kwgOutlineOnly = 2,  ///< nothing is filled
 };
 
+inline constexpr char kwgHorizontalTitle[] = "horizontal/\\mm";
+inline constexpr char kwgVerticalTitle[] = "vertical/\\mm";
+
 /// The fills of a general guide's lowest and highest index.
 inline constexpr vzColour kwgLowIndexColour{180, 180, 255};
 inline constexpr vzColour kwgHighIndexColour{51, 102, 255};
