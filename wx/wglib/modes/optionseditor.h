@@ -3,4 +3,4 @@
 class WGuide;
 
 /// Lets the user edit the search options of a guide's mode list. Null in a program without windows.
-constinit inline void (*wgSearchOptionsEditor)(WGuide& guide) = nullptr;
+inline void (*wgSearchOptionsEditor)(WGuide& guide) = nullptr;
