@@ -25,13 +25,18 @@ bool CheckWindow(const wgRivexParms& options) {
     return !error;
 }
 
+/// A mode of other parameters than the list's cannot be active, but it counts: else such a search would not end.
+bool IsWanted(const wgEVsearchContext& context, const wgActiveEVtype& entry) {
+    return !entry.mode.bad && context.options.AcceptsTEFraction(entry.mode.modedata.tefrac);
+}
+
 /// The search has met a mode that is entry n already.
 void ConfirmEntry(wgEVsearchContext& context, int n) {
     wgEVlist& list = *context.list;
     wgActiveEVtype& entry = list.entries[n];
-    if (entry.state == wgActiveEVtype::kBad) return;
-    const bool isWanted = context.options.AcceptsTEFraction(entry.mode.modedata.tefrac);
-    entry.state = isWanted ? wgActiveEVtype::kActive : wgActiveEVtype::kInactive;
+    const bool isWanted = IsWanted(context, entry);
+    if (entry.state != wgActiveEVtype::kBad)
+        entry.state = isWanted ? wgActiveEVtype::kActive : wgActiveEVtype::kInactive;
     if (!isWanted || n <= context.last) return;
 
     if (++context.found == 1) context.first = n;
@@ -44,7 +49,7 @@ void CountNewEntry(wgEVsearchContext& context, int n) {
     ++context.added;
     if (context.first >= n) ++context.first;
     if (context.last >= n) ++context.last;
-    if (context.list->entries[n].state != wgActiveEVtype::kActive) return;
+    if (!IsWanted(context, context.list->entries[n])) return;
 
     context.first = ++context.found == 1 ? n : std::min(context.first, n);
     context.last = std::max(context.last, n);

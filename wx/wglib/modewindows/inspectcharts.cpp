@@ -50,7 +50,8 @@ private:
         for (int n = 0; n < kvzMapSchemeCount; ++n) names.emplace_back(vzGetMapScheme(n).name);
 
         ktPropertyEditor sheet(this, "Colourmap Properties", GetPosition(), false);
-        sheet.AddProp("intensity-mapScheme", "colourmap scheme used for intensity plots", intensityScheme_, names, nullptr);
+        sheet.AddProp("intensity-mapScheme", "colourmap scheme used for intensity plots", intensityScheme_, names,
+                      nullptr);
         sheet.AddProp("field-mapScheme", "colourmap scheme used for field plots", fieldScheme_, names, nullptr);
         sheet.Execute();
     }

@@ -109,8 +109,10 @@ InspectDlg::InspectDlg(wxWindow* parent, wgModeFinderSettings* settings, const w
     OnControlAfterReading("IDC_COLLAPSEWG", [this] { Collapse(); });
 
     const wgGrid whole = GetWholeWindow(1, 1);
-    for (const auto& [control, limit] : {std::pair("IDC_XMIN", whole.xmin), {"IDC_XMAX", whole.xmax},
-                                         {"IDC_YMIN", whole.ymin}, {"IDC_YMAX", whole.ymax}})
+    for (const auto& [control, limit] : {std::pair("IDC_XMIN", whole.xmin),
+                                         {"IDC_XMAX", whole.xmax},
+                                         {"IDC_YMIN", whole.ymin},
+                                         {"IDC_YMAX", whole.ymax}})
         DDTrapClass<wxTextCtrl>(*FindChild(control)).SetHint(ToWx(ktFormat("%.7g", limit)));
 }
 
@@ -134,7 +136,8 @@ void InspectDlg::ShowValues() {
     SetDlgItemText("IDC_TEFRAC", wgFormatValue(data.tefrac, "%.7g%%"));
     const int known = data.flags & ~(mode_.svp.IsComplex() ? wgModeData::kSidePowerLoss : 0);
     for (const ValueField& field : kValueFields)
-        SetDlgItemText(field.control, known & field.flag ? ktFormat("%.7g", data.*field.value * field.scale) : KTString(""));
+        SetDlgItemText(field.control,
+                       known & field.flag ? ktFormat("%.7g", data.*field.value * field.scale) : KTString(""));
 }
 
 wgGrid InspectDlg::GetWholeWindow(int nx, int ny) const {
@@ -145,8 +148,10 @@ wgGrid InspectDlg::GetWholeWindow(int nx, int ny) const {
 
 wgGrid InspectDlg::GetTypedWindow() const {
     wgGrid grid = GetWholeWindow(GetDlgItemInt("IDC_NXGRID"), GetDlgItemInt("IDC_NYGRID"));
-    for (const auto& [control, limit] : {std::pair("IDC_XMIN", &grid.xmin), {"IDC_XMAX", &grid.xmax},
-                                         {"IDC_YMIN", &grid.ymin}, {"IDC_YMAX", &grid.ymax}}) {
+    for (const auto& [control, limit] : {std::pair("IDC_XMIN", &grid.xmin),
+                                         {"IDC_XMAX", &grid.xmax},
+                                         {"IDC_YMIN", &grid.ymin},
+                                         {"IDC_YMAX", &grid.ymax}}) {
         const std::string text = GetEntryText(*FindChild(control)).value_or("");
         if (const auto number = ScanDecimal(Trimmed(text))) *limit = number->value;
     }
@@ -254,7 +259,8 @@ void InspectDlg::Collapse() {
     const wgVMProfile* profile = BuildProfile(GetWholeWindow(settings_.grid.nx, settings_.grid.ny));
     if (!profile) return;
     rectangular->SetWavelength(mode_.svp.lambda, rectangular->materbase);
-    (request->acrossX ? wgCollapseAlongX : wgCollapseAlongY)(*rectangular, *profile, request->weight, request->fileName);
+    (request->acrossX ? wgCollapseAlongX : wgCollapseAlongY)(*rectangular, *profile, request->weight,
+                                                             request->fileName);
 }
 
 // Complex modes

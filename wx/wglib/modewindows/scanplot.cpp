@@ -73,8 +73,8 @@ wxRect ScanPlot::GetPlotRect() const {
 wxPoint ScanPlot::ToPixel(double position, double heightFraction) const {
     const wxRect plot = GetPlotRect();
     const double across = std::clamp((position - scan_->start) / (scan_->end - scan_->start), -1.0, 2.0);
-    return plot.GetTopLeft() + wxPoint(std::lround(across * (plot.width - 1)),
-                                       std::lround((1 - heightFraction) * (plot.height - 1)));
+    return plot.GetTopLeft() +
+           wxPoint(std::lround(across * (plot.width - 1)), std::lround((1 - heightFraction) * (plot.height - 1)));
 }
 
 double ScanPlot::FromPixel(int column) const {
@@ -117,7 +117,8 @@ void ScanPlot::Draw(wxDC& dc) const {
 void ScanPlot::DrawLabels(wxDC& dc) const {
     const int line = GetCharHeight();
     const wxRect plot = GetPlotRect();
-    const wxRect above(plot.x, plot.y - line - 2, plot.width, line), below(plot.x, plot.GetBottom() + 3, plot.width, line);
+    const wxRect above(plot.x, plot.y - line - 2, plot.width, line),
+        below(plot.x, plot.GetBottom() + 3, plot.width, line);
     dc.SetFont(GetFont());
     dc.SetTextForeground(kDeterminantColour);
     dc.DrawLabel("determinant", above, wxALIGN_LEFT);

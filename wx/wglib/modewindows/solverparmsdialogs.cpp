@@ -55,7 +55,9 @@ public:
     }
 
 private:
-    void Encode() override { parms_.solvid = parms_.GetFamily() | (te_ ? solverid::kTE : 0) | (tm_ ? solverid::kTM : 0); }
+    void Encode() override {
+        parms_.solvid = parms_.GetFamily() | (te_ ? solverid::kTE : 0) | (tm_ ? solverid::kTM : 0);
+    }
 
     bool te_ = parms_.solvid & solverid::kTE;
     bool tm_ = parms_.solvid & solverid::kTM;

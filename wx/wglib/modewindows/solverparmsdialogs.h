@@ -12,7 +12,8 @@ struct wgCalcEngineInfo;
 void wgInstallSolverDialogs();
 
 /// The dialog of the engine that the parameters name; they change only when it is confirmed. Answers a DDialogResult.
-int wgEditSolverParms(wxWindow* parent, wgSolverParms& parms, bool lambdaEditable, bool reduced, ktNameSpace* nameSpace);
+int wgEditSolverParms(wxWindow* parent, wgSolverParms& parms, bool lambdaEditable, bool reduced,
+                      ktNameSpace* nameSpace);
 
 /// Makes the parameters those of this engine. One that is missing or refuses the guide is an error and changes nothing.
 bool wgChooseSolver(wgSolverParms& parms, const wgCalcEngineInfo& engine, const WGuide* guide,

@@ -34,8 +34,8 @@ bool MakeParmsSensible(wxWindow* parent, WGuide& guide, bool allowLambda, ktName
     return !error;
 }
 
-void RunFinder(wxWindow* parent, wgModeFinderSettings& settings, WGuide& guide, bool allowLambda, ktNameSpace* nameSpace,
-               bool listEditable) {
+void RunFinder(wxWindow* parent, wgModeFinderSettings& settings, WGuide& guide, bool allowLambda,
+               ktNameSpace* nameSpace, bool listEditable) {
     wgRootScannerDlg finder(parent, &settings, &guide, allowLambda, listEditable, nameSpace);
     if (error) return;
     finder.DoExecute();

@@ -43,7 +43,11 @@ KTString Assignments(TextView path, std::initializer_list<std::pair<const char*,
 
 wgRivexParmsDlg::wgRivexParmsDlg(wxWindow* parent, const WGuide* guide, const wgSolverParms& parms,
                                  const wgRivexParms& options, int flags, ktNameSpace* nameSpace)
-    : wgModeDialog(parent, "IDD_RIVEXPARMS", nameSpace), guide_(guide), flags_(flags), parms_(parms), options_(options) {
+    : wgModeDialog(parent, "IDD_RIVEXPARMS", nameSpace),
+      guide_(guide),
+      flags_(flags),
+      parms_(parms),
+      options_(options) {
     wgCheckSolverParms(parms_, guide);
     GetEngine().AdoptOptions(parms_, options_);
     statementsBefore_ = GetSolverStatements("") + GetOptionStatements("");
@@ -71,8 +75,8 @@ wgRivexParmsDlg::wgRivexParmsDlg(wxWindow* parent, const WGuide* guide, const wg
     EnableControls({"IDC_NX"}, flags & (kRivexGrid | kRivexReduced));
     EnableControls({"IDC_NY"}, (flags & kRivexGrid) && !IsReduced());
     EnableControls({"IDC_AUTORUN"}, flags & kRivexAutorun);
-    SetDlgItemText("IDC_RANGEBOX", WgSolverSettings.evaltype ? "Range of effective indices"
-                                                             : "Range of propagation constants [1/µm]");
+    SetDlgItemText("IDC_RANGEBOX",
+                   WgSolverSettings.evaltype ? "Range of effective indices" : "Range of propagation constants [1/µm]");
 }
 
 bool wgRivexParmsDlg::Run() {
@@ -118,7 +122,8 @@ bool wgRivexParmsDlg::IsReduced() const {
 // The solver
 
 std::vector<const wgCalcEngineInfo*> wgRivexParmsDlg::ListEngines() const {
-    std::vector<const wgCalcEngineInfo*> engines = wgCalcEngines.ListEngines(flags_ & (kRivexShortList | kRivexReduced));
+    std::vector<const wgCalcEngineInfo*> engines =
+        wgCalcEngines.ListEngines(flags_ & (kRivexShortList | kRivexReduced));
     std::erase_if(engines, [this](const wgCalcEngineInfo* engine) {
         return solverid::IsComplex(engine->id) != isComplex_ || IsCylindrical(*engine) != isCylindrical_;
     });
@@ -217,7 +222,8 @@ bool wgRivexParmsDlg::CheckBound(const char* control) {
 bool wgRivexParmsDlg::CheckEntries() {
     constexpr char kNoGrid[] = "The grid needs at least one segment each way.";
     return wgModeDialog::CheckEntries() && CheckBound("IDC_XSTART") && CheckBound("IDC_XEND") &&
-           Require(TypedValue("IDC_NX") >= 1, "IDC_NX", kNoGrid) && Require(TypedValue("IDC_NY") >= 1, "IDC_NY", kNoGrid);
+           Require(TypedValue("IDC_NX") >= 1, "IDC_NX", kNoGrid) &&
+           Require(TypedValue("IDC_NY") >= 1, "IDC_NY", kNoGrid);
 }
 
 /// A one-dimensional solver finds one polarisation, and has one segment across.

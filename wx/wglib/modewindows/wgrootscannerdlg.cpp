@@ -141,7 +141,8 @@ void wgRootScannerDlg::ShowScanner() {
 void wgRootScannerDlg::OnSolverChanged() {
     wgSolverDlg::OnSolverChanged();
     if (const wgRCalcEngine* engine = GetEngine(settings_.parms))
-        indexBound_ = std::copysign(wgBetaToShown(std::sqrt(std::abs(engine->evmax)), settings_.parms.lambda), engine->evmax);
+        indexBound_ =
+            std::copysign(wgBetaToShown(std::sqrt(std::abs(engine->evmax)), settings_.parms.lambda), engine->evmax);
     if (settings_.start == 0.0 && settings_.end == 0.0) settings_.start = indexBound_;
 }
 
@@ -156,7 +157,8 @@ void wgRootScannerDlg::UpdateControls() {
     EnableControls({"IDC_TO_ROOTLIST"}, canAdd_);
     EnableControls({"IDC_PREVIOUS"}, curScan_ > 0);
     EnableControls({"IDC_NEXT"}, curScan_ + 1 < history_.size());
-    ShowControls({"IDC_ENGINEINFO"}, engine.EditEngineOptions != wgCalcEngines.GetInfo(solverid::kNull).EditEngineOptions);
+    ShowControls({"IDC_ENGINEINFO"},
+                 engine.EditEngineOptions != wgCalcEngines.GetInfo(solverid::kNull).EditEngineOptions);
 
     plot_->SetScan(&GetScan());
     plot_->SetCursorAt(GetScan().scanImag ? guess_.imag() : guess_.real());
@@ -279,7 +281,8 @@ void wgRootScannerDlg::ShowRoot(const wgEval& mode) {
 
 void wgRootScannerDlg::HomeOnRoot() {
     wgEval mode;
-    if (const Calculation calculation(*this, "Homing on a root…"); wgRCalcEngine* engine = GetEngine(GetSolverParms())) {
+    if (const Calculation calculation(*this, "Homing on a root…");
+        wgRCalcEngine* engine = GetEngine(GetSolverParms())) {
         wgEval guess;
         guess.SetEv(settings_.parms.IsComplex() ? guess_ * guess_ : wgSignedSquare(guess_.real()), settings_.parms);
         mode = Refine(guess, *engine);

@@ -175,7 +175,8 @@ void wgSolverDlg::UpdateControls() {
 
     EnableControls({"IDC_ACTIVE", "IDC_DELETE"}, hasEntry);
     EnableControls({"IDC_INSPECT", "IDC_EVVIEW"}, !curMode_.IsEmpty());
-    EnableControls({"IDC_EVIDX", "IDC_ACTIVATEALL", "IDC_DEACTIVATEALL", "IDC_ORTHOGTEST", "IDC_EXPORTEVALS"}, hasEntries);
+    EnableControls({"IDC_EVIDX", "IDC_ACTIVATEALL", "IDC_DEACTIVATEALL", "IDC_ORTHOGTEST", "IDC_EXPORTEVALS"},
+                   hasEntries);
     wgModeDialog::SetData();
 }
 
@@ -276,7 +277,8 @@ void wgSolverDlg::InspectMode() {
     if (const int tefrac = inspector->GetModeData().tefrac; tefrac >= 0) {
         mode.modedata.tefrac = tefrac;
         wgActiveEVtype* entry = list_->entries.get_ptr(curIndex_);
-        if (entry && AreEqual(entry->mode, mode, false) && list_->IsEvalCurrent(mode)) entry->mode.modedata.tefrac = tefrac;
+        if (entry && AreEqual(entry->mode, mode, false) && list_->IsEvalCurrent(mode))
+            entry->mode.modedata.tefrac = tefrac;
     }
     FillListBox();
     ShowMode(mode);
@@ -331,7 +333,8 @@ void wgSolverDlg::TestOrthogonality() {
 }
 
 void wgSolverDlg::ExportEvals() {
-    if (const auto answer = ktAskSaveFile(this, {.title = "Select a file name", .wildcard = "*.txt", .extension = "txt"}))
+    if (const auto answer =
+            ktAskSaveFile(this, {.title = "Select a file name", .wildcard = "*.txt", .extension = "txt"}))
         list_->WriteEvalList(FromWx(answer->path).c_str());
 }
 
@@ -339,7 +342,8 @@ void wgSolverDlg::ExportEvals() {
 
 class wgSolverDlg::BuilderDlg : public wgModeDialog {
 public:
-    explicit BuilderDlg(wgSolverDlg& finder) : wgModeDialog(&finder, "IDD_EVLISTBUILDEROPTIONS", finder.GetNameSpace()) {
+    explicit BuilderDlg(wgSolverDlg& finder)
+        : wgModeDialog(&finder, "IDD_EVLISTBUILDEROPTIONS", finder.GetNameSpace()) {
         DConnect(finder.buildMethod_, "IDC_BUILDMETHOD");
         OnControl("IDC_SHOWRIVEXPARMS", [this, &finder] { finder.OnShowRivexParms(this); });
         OnControl("IDC_SETEVLISTPARMS", [this, &finder] {

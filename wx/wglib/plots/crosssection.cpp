@@ -78,5 +78,6 @@ std::vector<wgEdge> wgSliceBoundaries(const RWGuide& guide) {
 wgPolygon wgClipPolygon(wgPolygon polygon, double xmin, double ymin, double xmax, double ymax) {
     const auto isInside = [&](const Point& p) { return p.x >= xmin && p.x <= xmax && p.y >= ymin && p.y <= ymax; };
     if (std::ranges::all_of(polygon, isInside)) return polygon;
-    return Cut(Cut(Cut(Cut(polygon, &Point::x, xmin, 1), &Point::x, xmax, -1), &Point::y, ymin, 1), &Point::y, ymax, -1);
+    return Cut(Cut(Cut(Cut(polygon, &Point::x, xmin, 1), &Point::x, xmax, -1), &Point::y, ymin, 1), &Point::y, ymax,
+               -1);
 }

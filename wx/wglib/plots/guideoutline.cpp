@@ -216,7 +216,8 @@ void wgPlotFWGuide(const FWGuide& guide, vzPlotraneW& chart, double xmin, double
     drawing.SetFill(kwgLowIndexColour);
     double radius = guide.GetOuterRadius();
     for (int n = guide.layers.size(); n >= 1; --n) {
-        drawing.FillAndOutline(wgEllipseOutline({width / 2, height / 2}, radius * aspect, radius / aspect, kFibreSegments));
+        drawing.FillAndOutline(
+            wgEllipseOutline({width / 2, height / 2}, radius * aspect, radius / aspect, kFibreSegments));
         if (guide.subtype != FWGuide::kStepIndex) break;
         radius -= guide.layers[n].size.GetValue();
     }

@@ -26,7 +26,8 @@ void wgPlotModeContour(const wgVMProfile& profile, vzPlotraneW& chart, int code,
 // These open a window, which keeps what it needs of profile and guide. A null title is "Mode Profile".
 
 /// An array chart in the configured style, at first a surface.
-wxFrame* wgPlotModeArray(const wgVMProfile& profile, wxWindow* parent, int code, const char* title, const WGuide* guide);
+wxFrame* wgPlotModeArray(const wgVMProfile& profile, wxWindow* parent, int code, const char* title,
+                         const WGuide* guide);
 /// Arrows of the transverse electric or magnetic field.
 wxFrame* wgPlotModeVectors(const wgVMProfile& profile, wxWindow* parent, int code, const char* title,
                            const WGuide* guide);
