@@ -201,7 +201,10 @@ UICObject* ktEditorFrame::AddViewOf(ktAppObject& object) {
     if (!view) return nullptr;
 
     view->SetCanvas(canvas_);
-    if (auto* placed = dynamic_cast<uiAppPlacedObject*>(view.get())) placed->SetEditorFrame(this);
+    if (auto* placed = dynamic_cast<uiAppPlacedObject*>(view.get())) {
+        placed->SetEditorFrame(this);
+        placed->GetPlacedObject().SetView(placed);
+    }
     UICObject* added = view.get();
     canvas_->AddObject(view.release(), layer, true);
     return added;
