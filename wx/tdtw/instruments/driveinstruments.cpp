@@ -88,7 +88,7 @@ KTString ContactInstrument::DefaultValueName(const char* owner) const {
 void ContactInstrument::CopySettings(const Instrument& other) {
     const auto& source = static_cast<const ContactInstrument&>(other);
     what = source.what;
-    zFrac = source.zFrac.GetValue();
+    zFrac.CopyFrom(GetNameSpace(), source.zFrac);
 }
 
 bool ContactInstrument::HasSameSettings(const Instrument& other) const {

@@ -27,8 +27,8 @@ enum class InstrumentType : int {
     smsr = 13,
 };
 
-/// Records a quantity of a run at every output step. Copies and saved lines hold the present values of the settings,
-/// not their expressions.
+/// Records a quantity of a run at every output step. Saved lines, and copies without an owner, hold the present
+/// values of the settings, not their expressions.
 class Instrument : public RunMember {
     KT_DECLARE_CLASS(Instrument)
 

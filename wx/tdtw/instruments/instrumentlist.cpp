@@ -34,7 +34,8 @@ void InstrumentList::SetOwner(KTObject& owner, const KTString& name) {
 InstrumentList& InstrumentList::CopyFrom(const InstrumentList& other) {
     if (this == &other) return *this;
     DeleteAll();
-    for (const auto& instrument : other) InsertInstrument(CloneOf(*instrument));
+    // A clone gets the expressions once it has its owner.
+    for (const auto& instrument : other) InsertInstrument(CloneOf(*instrument)).CopyFrom(*instrument);
     return *this;
 }
 

@@ -81,11 +81,11 @@ KTString JuncInstrument::DefaultValueName(const char* owner) const {
 
 void JuncInstrument::CopySettings(const Instrument& other) {
     const auto& source = static_cast<const JuncInstrument&>(other);
-    zFrac = source.zFrac.GetValue();
-    layer1 = source.layer1.GetValue();
-    layer2 = source.layer2.GetValue();
-    x1 = source.x1.GetValue();
-    x2 = source.x2.GetValue();
+    zFrac.CopyFrom(GetNameSpace(), source.zFrac);
+    layer1.CopyFrom(GetNameSpace(), source.layer1);
+    layer2.CopyFrom(GetNameSpace(), source.layer2);
+    x1.CopyFrom(GetNameSpace(), source.x1);
+    x2.CopyFrom(GetNameSpace(), source.x2);
 }
 
 bool JuncInstrument::HasSameSettings(const Instrument& other) const {

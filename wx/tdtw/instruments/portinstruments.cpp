@@ -56,7 +56,7 @@ bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, co
 
 void ModeInstrument::CopyMode(const ModeInstrument& other) {
     modepol = other.modepol;
-    modeIdx = other.modeIdx.GetValue();
+    modeIdx.CopyFrom(GetNameSpace(), other.modeIdx);
     modePosition = other.modePosition;
 }
 
@@ -101,8 +101,8 @@ void FacetPInstrument::CopySettings(const Instrument& other) {
     const auto& source = static_cast<const FacetPInstrument&>(other);
     CopyMode(source);
     dirn = source.dirn;
-    responseTime = source.responseTime.GetValue();
-    dlambda = source.dlambda.GetValue();
+    responseTime.CopyFrom(GetNameSpace(), source.responseTime);
+    dlambda.CopyFrom(GetNameSpace(), source.dlambda);
 }
 
 bool FacetPInstrument::HasSameSettings(const Instrument& other) const {
@@ -166,7 +166,7 @@ void FacetLInstrument::CopySettings(const Instrument& other) {
     const auto& source = static_cast<const FacetLInstrument&>(other);
     CopyMode(source);
     dirn = source.dirn;
-    responseTime = source.responseTime.GetValue();
+    responseTime.CopyFrom(GetNameSpace(), source.responseTime);
 }
 
 bool FacetLInstrument::HasSameSettings(const Instrument& other) const {
@@ -216,7 +216,7 @@ KTString QuantumEfficInstrument::DefaultValueName(const char* owner) const {
 }
 
 void QuantumEfficInstrument::CopySettings(const Instrument& other) {
-    responseTime = static_cast<const QuantumEfficInstrument&>(other).responseTime.GetValue();
+    responseTime.CopyFrom(GetNameSpace(), static_cast<const QuantumEfficInstrument&>(other).responseTime);
 }
 
 bool QuantumEfficInstrument::HasSameSettings(const Instrument& other) const {
@@ -273,9 +273,9 @@ KTString SMSRInstrument::DefaultValueName(const char* owner) const {
 void SMSRInstrument::CopySettings(const Instrument& other) {
     const auto& source = static_cast<const SMSRInstrument&>(other);
     CopyMode(source);
-    fftSize = source.fftSize.GetValue();
-    filterWidth = source.filterWidth.GetValue();
-    skipStep = source.skipStep.GetValue();
+    fftSize.CopyFrom(GetNameSpace(), source.fftSize);
+    filterWidth.CopyFrom(GetNameSpace(), source.filterWidth);
+    skipStep.CopyFrom(GetNameSpace(), source.skipStep);
 }
 
 bool SMSRInstrument::HasSameSettings(const Instrument& other) const {

@@ -56,9 +56,13 @@ std::vector<TDsignalElt::Parameter> TDsignalElt::AllParameters() const {
 
 std::unique_ptr<KTObject> TDsignalElt::Clone() const {
     std::unique_ptr<TDsignalElt> clone = Create(GetType());
-    const std::vector<Parameter> from = AllParameters(), to = clone->AllParameters();
-    for (std::size_t i = 0; i < from.size(); ++i) to[i].value = from[i].value.GetValue();
+    clone->CopyParameters(*this);
     return clone;
+}
+
+void TDsignalElt::CopyParameters(const TDsignalElt& other) {
+    const std::vector<Parameter> from = other.AllParameters(), to = AllParameters();
+    for (std::size_t i = 0; i < from.size(); ++i) to[i].value.CopyFrom(GetNameSpace(), from[i].value);
 }
 
 bool TDsignalElt::EqualsTo(const KTObject& other) const {
@@ -105,10 +109,9 @@ void TDramp::OnPublish() {
     PublishVar("usef1", usef1, "[-] 1=use F1 0=get F1 from end of previous elt");
 }
 
-std::unique_ptr<KTObject> TDramp::Clone() const {
-    std::unique_ptr<KTObject> clone = TDsignalElt::Clone();
-    static_cast<TDramp&>(*clone).usef1 = usef1;
-    return clone;
+void TDramp::CopyParameters(const TDsignalElt& other) {
+    TDsignalElt::CopyParameters(other);
+    usef1 = static_cast<const TDramp&>(other).usef1;
 }
 
 bool TDramp::EqualsTo(const KTObject& other) const {
@@ -176,10 +179,9 @@ void TDnrz::OnPublish() {
     PublishVar("seed", seed, "[-] random number seed");
 }
 
-std::unique_ptr<KTObject> TDnrz::Clone() const {
-    std::unique_ptr<KTObject> clone = TDsignalElt::Clone();
-    static_cast<TDnrz&>(*clone).seed = seed.GetValue();
-    return clone;
+void TDnrz::CopyParameters(const TDsignalElt& other) {
+    TDsignalElt::CopyParameters(other);
+    seed.CopyFrom(GetNameSpace(), static_cast<const TDnrz&>(other).seed);
 }
 
 bool TDnrz::EqualsTo(const KTObject& other) const {

@@ -1,7 +1,7 @@
 #pragma once
 
 // The elements of a drive signal. Times are in ns; levels in the unit of what is driven (mA, V, mW or nm).
-// Copies and saved lines hold the present values of the parameters, not their expressions.
+// Clones and saved lines hold the present values of the parameters, not their expressions.
 
 #include <memory>
 #include <optional>
@@ -54,6 +54,8 @@ protected:
 
     virtual std::vector<Parameter> Parameters() = 0;
     virtual std::optional<SignalPiece> MakePiece(RunRandom& runRandom) const = 0;
+    /// Of an element of the same kind. Expressions stay such where this one has a name space.
+    virtual void CopyParameters(const TDsignalElt& other);
     const char* SignalName() const;
 
 private:
@@ -70,7 +72,6 @@ class TDramp : public TDsignalElt {
 
 public:
     TDramp() : TDsignalElt(SignalEltType::ramp) {}
-    std::unique_ptr<KTObject> Clone() const override;
     bool EqualsTo(const KTObject& other) const override;
     KTString WriteLine() const override;
     bool ReadArguments(const char* arguments) override;
@@ -80,6 +81,7 @@ public:
 
 protected:
     void OnPublish() override;
+    void CopyParameters(const TDsignalElt& other) override;
     std::vector<Parameter> Parameters() override;
     std::optional<SignalPiece> MakePiece(RunRandom&) const override;
 };
@@ -107,7 +109,6 @@ class TDnrz : public TDsignalElt {
 
 public:
     TDnrz() : TDsignalElt(SignalEltType::nrz) {}
-    std::unique_ptr<KTObject> Clone() const override;
     bool EqualsTo(const KTObject& other) const override;
     KTString WriteLine() const override;
     bool ReadArguments(const char* arguments) override;
@@ -119,6 +120,7 @@ public:
 protected:
     explicit TDnrz(SignalEltType type) : TDsignalElt(type) {}
     void OnPublish() override;
+    void CopyParameters(const TDsignalElt& other) override;
     std::vector<Parameter> Parameters() override;
     std::optional<SignalPiece> MakePiece(RunRandom& runRandom) const override;
 };

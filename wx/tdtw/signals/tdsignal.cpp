@@ -56,8 +56,8 @@ TDsignal& TDsignal::CopyFrom(const TDsignal& other) {
     if (this == &other) return *this;
     ClearElements();
     srctype = other.srctype;
-    trise = other.trise.GetValue();
-    for (const auto& element : other.elements_) InsertElement(CloneOf(*element));
+    trise.CopyFrom(GetNameSpace(), other.trise);
+    for (const auto& element : other.elements_) InsertElement(TDsignalElt::Create(element->GetType())).CopyParameters(*element);
     return *this;
 }
 

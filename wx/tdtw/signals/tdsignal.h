@@ -25,7 +25,7 @@ public:
     TDsignal& operator=(const TDsignal&) = delete;
     ~TDsignal() override;
 
-    /// Takes present values, not expressions. The owner stays.
+    /// The owner stays. Without one it takes present values, not expressions.
     TDsignal& CopyFrom(const TDsignal& other);
     std::unique_ptr<KTObject> Clone() const override;
     bool EqualsTo(const KTObject& other) const override;
