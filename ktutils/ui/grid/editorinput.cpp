@@ -21,7 +21,11 @@ wxPropEditorEvtHandler::wxPropEditorEvtHandler(wxPropEditor* grid, wxWindow* edi
     editor->Bind(wxEVT_CHAR_HOOK, &wxPropEditorEvtHandler::OnKeyDown, this);
     editor->Bind(wxEVT_SET_FOCUS, &wxPropEditorEvtHandler::OnUse, this);
     editor->Bind(wxEVT_TEXT, &wxPropEditorEvtHandler::OnUse, this);
-    editor->Bind(wxEVT_CHOICE, &wxPropEditorEvtHandler::OnUse, this);
+    editor->Bind(wxEVT_CHOICE, [this](wxCommandEvent& event) {
+        OnUse(event);
+        // A label that was picked is a whole entry: the rows that depend on it follow at once.
+        if (grid_->GetEditorControl() == editor_) grid_->EndEdit();
+    });
     editor->Bind(wxEVT_MOUSEWHEEL, &wxPropEditorEvtHandler::OnWheel, this);
 }
 
