@@ -133,7 +133,10 @@ void VqElement::RefreshPorts() {
         numrhsports = GetNumRhsPorts();
         return;
     }
+    const ktParameter<int> lhs = numlhsports, rhs = numrhsports;  // they may be expressions
     SetPorts(wanted);
+    numlhsports = lhs;
+    numrhsports = rhs;
     UpdateGeometry();
 }
 

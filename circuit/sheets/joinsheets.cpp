@@ -34,16 +34,6 @@ Row* AddMatrix(ktPropertyEditor& sheet, VqJoinMma& join, const Polarisation& pol
                          std::make_unique<VqSMatEditor>(&sheet, polarisation.matrix, kMatrixTitle));
 }
 
-/// The numbers keep their expressions, which RefreshPorts replaces by their values.
-void RebuildPorts(VqGeneralJoin& join) {
-    if (VqPortCounts{join.numlhsports, join.numrhsports} == join.GetPortCounts()) return;
-    const ktParameter<int> left = join.numlhsports, right = join.numrhsports;
-    join.RefreshPorts();
-    if (error.display()) return;
-    join.numlhsports = left;
-    join.numrhsports = right;
-}
-
 }  // namespace
 
 VqGeneralJoinPropEditor::VqGeneralJoinPropEditor(wxWindow* parent, const wxPoint& position, VqGeneralJoin& join)
@@ -57,7 +47,9 @@ VqGeneralJoinPropEditor::VqGeneralJoinPropEditor(wxWindow* parent, const wxPoint
 
     Bind(wxEVT_PROPEDITOR_END_EDIT, [=, &join](wxPropEditorEvent& event) {
         event.Skip();
-        if (event.GetRow() == left || event.GetRow() == right) RebuildPorts(join);
+        if (event.GetRow() != left && event.GetRow() != right) return;
+        if (VqPortCounts{join.numlhsports, join.numrhsports} != join.GetPortCounts()) join.RefreshPorts();
+        error.display();
     });
 }
 
