@@ -63,7 +63,7 @@ void PlotTable(const SMFuncData& table, wxWindow* dialog, bool outlivesDialog) {
     map->SetXData(biases.data(), biasTitle);
     map->SetYData(wavelengths.data(), AxisTitle(spline.x1Name, spline.x1Aux));
     map->SetZTitle(valueTitle);
-    map->CmPlot(1, kvzPlotGouraud, true);
+    map->CmPlot(1, kvzPlotColourMap, true);
 }
 
 class SMFuncEditorDlg : public DDialog {
@@ -75,6 +75,7 @@ public:
         DConnect([this](auto...) { LoadFile(); }, "IDC_LOADFILE");
         DConnect([this](auto...) { EditText(); }, "IDC_EDITDATA");
         DConnect([this](auto...) { Plot(); }, "IDC_PLOT");
+        FindChild("IDC_LOADFILE")->SetFocus();
     }
 
     const SMFuncData& GetTable() const { return table_; }

@@ -8,6 +8,7 @@
 #include "circuit/popups/instrumenteditors.h"
 #include "circuit/popups/signaleditors.h"
 #include "ui/grid/propertygrid.h"
+#include "ui/sheets/properties.h"
 
 namespace {
 
@@ -62,13 +63,14 @@ VqMonitorPropEditor::VqMonitorPropEditor(wxWindow* parent, const wxPoint& positi
     : VqObjectPropEditor(parent, position, monitor) {
     AddNameRow("monitorName");
     const Row* instruments = AddPopUp<VqMonitorInstPropEditor>("instruments", OfThis("edit instrument list"), monitor);
+    const KTProperty* list = GetPanel().GetProperty(GetPanel().GetRowIndex(instruments));
     Row* spectrum =
         AddProp("enableSpecMeas", "enable spectrum measurement", monitor.enablespecmeas, "Off;Out;In", nullptr);
 
     Bind(wxEVT_PROPEDITOR_CHANGED, [=, this, &monitor](wxPropEditorEvent& event) {
         event.Skip();
-        if (event.GetRow() != instruments || !NeedsSpectrum(monitor)) return;
-        if (ktGetChoice(spectrum) != VqMonitor::kNoSpectrum) return;
+        if (event.GetRow() != instruments || !list->getChanged()) return;
+        if (!NeedsSpectrum(monitor) || ktGetChoice(spectrum) != VqMonitor::kNoSpectrum) return;
         wxPropCellValue cell = *spectrum->GetValue();
         cell.SetIndex(VqMonitor::kOfLeavingLight);
         GetPanel().GetGrid().SetRowValue(spectrum, cell);

@@ -59,7 +59,7 @@ void PlotUserDefFunction(wxWindow* parent, const UserDefFunction& function, doub
     const auto [low, high] = GetValueRange(curve, points);
 
     auto* chart =
-        new Plotrane(vzDecidePlotParent(parent, false), isSpline ? "Cubic Spline Function" : "Polynomial Function");
+        new Plotrane(vzDecidePlotParent(parent, false), isSpline ? "Cubic Spline Function" : "Polynomial Funcion");
     chart->opengraph(0);
     chart->xaxis(from, to, kAutomaticStep, AxisTitle(function.xName, function.xAux), 0, kAxes);
     chart->yaxis(low, high, kAutomaticStep, AxisTitle(function.valueName, function.valueAux), 0, kAxes);

@@ -8,6 +8,9 @@
 
 namespace {
 
+/// It makes the sheet as wide as its longest title.
+constexpr int kValueColumnWidth = 320;
+
 /// What stands before "Instrument Properties" in the title; null for a kind that has no sheet.
 const char* GetKindTitle(const Instrument& instrument) {
     switch (instrument.GetType()) {
@@ -127,6 +130,7 @@ bool CreateInstPropertyEditor(ktPropertyEditor& sheet, Instrument& instrument, k
         return false;
     }
     sheet.SetTitle(ToWx(kind) + " Instrument Properties");
+    sheet.SetValueColumnWidth(kValueColumnWidth);
     InstrumentRows(sheet, nameSpace).AddAll(instrument);
     return true;
 }

@@ -101,6 +101,7 @@ private:
 
     UserDefFunction function_;
     int term_ = 0;  ///< the selected one, by its power
+    KTString termText_;
     double coefficient_ = 0;
     int point_ = 0;  ///< the selected one, from 0
     double pointX_ = 0, pointY_ = 0;
@@ -122,6 +123,7 @@ UserDefFuncDlg::UserDefFuncDlg(wxWindow* parent, const UserDefFunction& function
     DConnect(function_.xLimitsOn, "IDC_ENABLELIMITS");
     DConnect(function_.funcType, "IDC_FUNCTYPE");
     DConnect(function_.polydegree, "IDC_POLYDEGREE");
+    DConnect(termText_, "IDC_POLYFITTERM");
     DConnect(coefficient_, "IDC_POLYCOEF", kFormat);
     DConnect(pointX_, "IDC_DATAX", kFormat);
     DConnect(pointY_, "IDC_DATAY", kFormat);
@@ -140,6 +142,7 @@ UserDefFuncDlg::UserDefFuncDlg(wxWindow* parent, const UserDefFunction& function
     points->Hide();
     GetSizer()->SetSizeHints(this);
     Centre();
+    FindChild("IDC_FUNCTYPE")->SetFocus();
 }
 
 // Between the function and the controls
@@ -169,9 +172,9 @@ void UserDefFuncDlg::ShowTerms() {
     }
     term_ = std::min(term_, function_.polydegree);
     coefficient_ = function_.coef[term_];
-    ShowLines(GetList("IDC_POLYTERMLISTBOX"), powers, term_);
+    ShowLines(GetList("IDC_POLYTERMLISTBOX"), powers, wxNOT_FOUND);
     ShowLines(GetList("IDC_POLYLISTBOX"), coefficients, term_);
-    SetDlgItemText("IDC_POLYFITTERM", FromWx(powers[term_]).c_str());
+    termText_ = FromWx(powers[term_]);
 }
 
 void UserDefFuncDlg::ShowPoints() {

@@ -57,7 +57,8 @@ TDsignal& TDsignal::CopyFrom(const TDsignal& other) {
     ClearElements();
     srctype = other.srctype;
     trise.CopyFrom(GetNameSpace(), other.trise);
-    for (const auto& element : other.elements_) InsertElement(TDsignalElt::Create(element->GetType())).CopyParameters(*element);
+    for (const auto& element : other.elements_)
+        InsertElement(TDsignalElt::Create(element->GetType())).CopyParameters(*element);
     return *this;
 }
 

@@ -1,0 +1,191 @@
+// The dialogs of the functions and tables of modulators.
+
+#include <wx/filedlg.h>
+
+#include "circuit/frame/vqeditorframe.h"
+#include "circuit/sections/vqmodulators.h"
+#include "sheetuser.h"
+#include "ui/charts/lines/vzchart.h"
+#include "ui/charts/maps/vzarray.h"
+#include "ui/dialogs/textedframe.h"
+#include "wx/tdtw/sheets/userdeffuncdialog.h"
+#include "wx/wglib/plots/wgwindows.h"
+
+namespace {
+
+constexpr int kSpline = 1;
+
+class FunctionDialogs : public CircuitSheets {
+protected:
+    bool EditFunction(const std::function<void(DDialog&)>& steps, const char* lastButton = "IDOK") {
+        const WhenShown<DDialog> user([&](DDialog& dialog) {
+            steps(dialog);
+            Press(dialog, lastButton);
+            if (!boxes.texts.empty()) dialog.Close();
+        });
+        return EditUserDefFunction(wxTheApp->GetTopWindow(), function);
+    }
+
+    /// Presses a button that asks for a file, which has this text.
+    void Load(DDialog& dialog, const char* button, const std::string& text) {
+        folder.Write("data.txt", text);
+        const ModalAnswers<wxFileDialog> chooser([&](wxFileDialog& files) {
+            // The chooser reads folders in the background, and may drop a path that it is given meanwhile.
+            const wxString path = ToWx(folder.File("data.txt"));
+            for (int tries = 0; tries < 20 && files.GetPath() != path; ++tries) {
+                files.SetPath(path);
+                WaitFor([&] { return files.GetPath() == path; }, 1000);
+            }
+            return wxID_OK;
+        });
+        Press(dialog, button);
+    }
+
+    static void Paste(DDialog& dialog, const char* text) {
+        CopyTextToClipboard(text);
+        Press(dialog, "IDC_PASTEPOLY");
+    }
+
+    UserDefFunction function = EAModelA().gainPeakPosnFn;
+};
+
+void KeepChart(wxWindow& dialog, const char* name) {
+    vzFrame* chart = vzGetChildPlot(&dialog);
+    ASSERT_TRUE(chart);
+    if (std::getenv("KT_SCREENSHOTS") && WaitFor([&] { return chart->IsActive(); })) KeepScreenshot(*chart, name);
+}
+
+TEST_F(FunctionDialogs, APolynomialIsTypedTermByTermAndUntouchedLimitsKeepTheirDigits) {
+    function.yMax = 100.0 / 3;
+    EXPECT_TRUE(EditFunction([](DDialog& dialog) {
+        Press(dialog, "IDC_DOWN");
+        Type(dialog, "IDC_POLYCOEF", "1");
+        for (int i = 0; i < 12; ++i) Press(dialog, "IDC_UP");
+        EXPECT_EQ(TextOf(dialog, "IDC_POLYDEGREE"), "9");
+        Pick(dialog, "IDC_POLYLISTBOX", 2);
+        Type(dialog, "IDC_POLYCOEF", "0.25");
+        for (int i = 0; i < 7; ++i) Press(dialog, "IDC_DOWN");
+        EXPECT_THAT(LinesOf(dialog, "IDC_POLYLISTBOX"), ElementsAre("1", "0", "0.25"));
+        EXPECT_EQ(TextOf(dialog, "IDC_YMIN"), "");
+    }));
+    EXPECT_EQ(function.Value(4), 5);
+    EXPECT_EQ(function.Value(1000), 100.0 / 3);
+}
+
+TEST_F(FunctionDialogs, APastedPolynomialIsTakenWholeOrNotAtAll) {
+    EditFunction([&](DDialog& dialog) {
+        Paste(dialog, "2 1 0.5 0.25 0 10");
+        EXPECT_EQ(TextOf(dialog, "IDC_PLOTXMAX"), "10");
+        for (const char* text : {"10 1 2 3 4 5 6 7 8 9 10 11", "3 1 2", "1.5 1 2", "words"}) {
+            Paste(dialog, text);
+            EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("no polynomial"))) << text;
+        }
+        Press(dialog, "IDC_PLOT");
+        KeepChart(dialog, "polynomial");
+    });
+    EXPECT_EQ(function.Value(2), 3);
+    EXPECT_TRUE(function.xLimitsOn && function.xMin == 0 && function.xMax == 10);
+}
+
+TEST_F(FunctionDialogs, PointsAreSortedAndTypedLimitsSurviveThem) {
+    EditFunction([&](DDialog& dialog) {
+        Pick(dialog, "IDC_FUNCTYPE", kSpline);
+        Type(dialog, "IDC_YMAX", "2.5");
+        for (const auto& [x, y] : {std::pair("2", "9"), {"1", "3"}, {"3", "0"}, {"2", "1"}, {"4", "4"}}) {
+            Type(dialog, "IDC_DATAX", x);
+            Type(dialog, "IDC_DATAY", y);
+            Press(dialog, "IDC_DATAADD");
+        }
+        Press(dialog, "IDC_DATADELETE");
+        Load(dialog, "IDC_DATALOAD", "1 2 3\n");
+        EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Unrecognised file format")));
+        EXPECT_THAT(LinesOf(dialog, "IDC_DATALISTBOX"), ElementsAre("(1, 3)", "(2, 1)", "(3, 0)"));
+        KeepScreenshot(dialog, "spline_dialog");
+        Press(dialog, "IDC_PLOT");
+        KeepChart(dialog, "spline");
+    });
+    EXPECT_EQ(function.Value(1), 2.5);
+    EXPECT_DOUBLE_EQ(function.Value(2), 1);
+}
+
+TEST_F(FunctionDialogs, WhatCannotBePlottedOrUsedIsNamedAndCancelChangesNothing) {
+    const UserDefFunction before = function;
+    const auto steps = [&](DDialog& dialog) {
+        const auto expectRefusal = [&](const char* button, const char* message) {
+            Press(dialog, button);
+            EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(message)));
+        };
+        Type(dialog, "IDC_POLYCOEF", "7");
+        expectRefusal("IDC_PLOT", "plotXMin must be less");
+        Type(dialog, "IDC_PLOTXMAX", "1");
+        Type(dialog, "IDC_NUMSTEPS", "1");
+        expectRefusal("IDC_PLOT", "numSteps");
+        Type(dialog, "IDC_YMIN", "low");
+        expectRefusal("IDOK", "valMin must be a number");
+        Type(dialog, "IDC_YMIN", "");
+        Pick(dialog, "IDC_FUNCTYPE", kSpline);
+        expectRefusal("IDOK", "at least one data point");
+        EXPECT_FALSE(vzGetChildPlot(&dialog));
+    };
+    EXPECT_FALSE(EditFunction(steps, "IDCANCEL"));
+    EXPECT_TRUE(function.EqualsTo(before));
+}
+
+TEST_F(FunctionDialogs, AFunctionOfAnAbsorptionModelReachesTheSection) {
+    Do("Ref& s = d.addeamodulator(1,0,0)");
+    Edit("s", [&](SheetUser& sheet) {
+        sheet.OpenSheet("ElectroAbsorptionModel", [&](SheetUser& model) {
+            model.Open("gainPeakFunc", [&](DDialog& dialog) {
+                Pick(dialog, "IDC_FUNCTYPE", kSpline);
+                Load(dialog, "IDC_DATALOAD", "-2 0.5\n0 1\n");
+                Press(dialog, "IDOK");
+            });
+        });
+    });
+    EXPECT_DOUBLE_EQ(At<VqEAModulator>("s").eamodel.gainPeakFn.Value(-1), 0.75);
+}
+
+TEST_F(FunctionDialogs, ATableOfASimpleModulatorIsLoadedPlottedAndTakenOnlyWithOk) {
+    const std::string curve = "begin <SMFuncData(1.0)>\n0 1 2\n1.55\n-2 10\n0 4\nend\n";
+    const std::string map = "begin <SMFuncData(1.0)>\n0 2 2\n1.5 1.6\n-2 10 20\n0 4 6\nend\n";
+    Do("Ref& s = d.addsimplemodulator(1,0,0)");
+    const auto editModel = [&](SheetUser& model) {
+        EXPECT_EQ(model.Locked(), "escapeRateFunc");
+        model.Open("deltaEffLossTEFunc", [&](DDialog& dialog) {
+            Press(dialog, "IDC_PLOT");
+            EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Nothing to plot")));
+            Load(dialog, "IDC_LOADFILE", "numbers");
+            EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Failed to load data from file.")));
+            EXPECT_EQ(TextOf(dialog, "IDC_DATAFILENAME"), "");
+
+            Load(dialog, "IDC_LOADFILE", curve);
+            Press(dialog, "IDC_PLOT");
+            auto* chart = dynamic_cast<vzChart*>(vzGetChildPlot(&dialog));
+            EXPECT_TRUE(chart && chart->YValues(1).front() == 10 && chart->YValues(1).back() == 4);
+            KeepChart(dialog, "table_curve");
+            Press(dialog, "IDCANCEL");
+        });
+        model.Open("deltaEffLossTMFunc", [&](DDialog& dialog) {
+            Load(dialog, "IDC_LOADFILE", map);
+            Press(dialog, "IDC_PLOT");
+            EXPECT_TRUE(dynamic_cast<vzArray*>(vzGetChildPlot(&dialog)));
+            KeepChart(dialog, "table_map");
+
+            // OK also takes a text that was not applied yet.
+            Press(dialog, "IDC_EDITDATA");
+            TextEdCtrl& text = FindShown<ktTextEdFrame>()->GetTextCtrl();
+            WaitFor([&] { return !text.IsEmpty(); });
+            text.SetValue(ToWx(curve));
+            text.MarkDirty();
+            Press(dialog, "IDOK");
+        });
+        EXPECT_FALSE(FindShown<ktTextEdFrame>());
+    };
+    Edit("s", [&](SheetUser& sheet) { sheet.OpenSheet("SimpleModulatorModel", editModel); });
+
+    const SMModelA& model = At<VqSimpleModulator>("s").smmodel;
+    EXPECT_FALSE(model.deltaEffLossTE.IsPrepared());
+    EXPECT_DOUBLE_EQ(model.deltaEffLossTM.Evaluate(1.55, -1), 7);
+}
+
+}  // namespace

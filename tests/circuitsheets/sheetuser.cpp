@@ -1,0 +1,171 @@
+#include "sheetuser.h"
+
+#include <wx/button.h>
+#include <wx/choice.h>
+#include <wx/listbox.h>
+#include <wx/radiobox.h>
+
+#include "circuit/blocks/vqbbdatabase.h"
+#include "circuit/elements/vqcontact.h"
+#include "circuit/elements/vqelement.h"
+#include "circuit/frame/vqeditorframe.h"
+#include "circuit/views/uivqelement.h"
+#include "editor/options/circuitsettings.h"
+#include "support/griduser.h"
+#include "ui/sheets/properties.h"
+
+namespace {
+
+template <class Control = wxWindow>
+Control& ControlOf(DDialog& dialog, const char* name) {
+    auto* control = dynamic_cast<Control*>(dialog.FindChild(name));
+    if (!control) throw std::runtime_error(std::string("no control ") + name);
+    return *control;
+}
+
+std::string NamesOf(const PropertyEditorPnl& panel, bool lockedOnly) {
+    std::string names;
+    for (int i = 1; i <= panel.GetNumRows(); ++i)
+        if (!lockedOnly || panel.GetRow(i)->IsReadOnly())
+            names += (names.empty() ? "" : " ") + FromWx(panel.GetRow(i)->GetName());
+    return names;
+}
+
+}  // namespace
+
+SheetUser::SheetUser(wxWindow& window) : window_(window), panel_(*FindInside<PropertyEditorPnl>(window)) {}
+
+wxPropEditorRow* SheetUser::Row(const std::string& name) const {
+    for (int i = 1; i <= panel_.GetNumRows(); ++i)
+        if (panel_.GetRow(i)->GetName() == ToWx(name)) return panel_.GetRow(i);
+    throw std::runtime_error("no row " + name);
+}
+
+std::string SheetUser::Rows() const {
+    return NamesOf(panel_, false);
+}
+
+std::string SheetUser::Locked() const {
+    return NamesOf(panel_, true);
+}
+
+std::string SheetUser::Text(const std::string& name) const {
+    const wxPropCellValue& cell = *Row(name)->GetValue();
+    if (cell.GetName() == KTPropVoid::kCellType)
+        return FromWx(static_cast<PopEditor*>(cell.GetVoidPtr())->GetValueString());
+    if (cell.GetName() != wxPropCellValue::kChoiceType) return FromWx(cell.GetString());
+    const wxArrayString labels = cell.GetArrayString();
+    return cell.GetIndex() < labels.size() ? FromWx(labels[cell.GetIndex()]) : "";
+}
+
+void SheetUser::Enter(const std::string& name, const std::string& text) const {
+    panel_.SetSelection(Row(name));
+    const GridUser user(panel_.GetGrid());
+    user.Field().SetValue(ToWx(text));
+    user.Press(WXK_RETURN);
+}
+
+void SheetUser::Choose(const std::string& name, const std::string& label) const {
+    panel_.SetSelection(Row(name));
+    auto& choice = dynamic_cast<wxChoice&>(*panel_.GetGrid().GetEditorControl());
+    if (!choice.IsEnabled() || !choice.SetStringSelection(ToWx(label)))
+        throw std::runtime_error(name + " does not offer " + label);
+    SendCommand(choice, wxEVT_CHOICE, choice.GetSelection());
+}
+
+void SheetUser::Press(const std::string& name) const {
+    panel_.SetSelection(Row(name));
+    Click(*FindInside<wxButton>(*panel_.GetGrid().GetEditorControl()));
+}
+
+void SheetUser::OpenSheet(const std::string& name, const SheetSteps& steps) const {
+    const InNextSheet user(steps);
+    Press(name);
+}
+
+void SheetUser::EnterFraction(const std::string& name, const std::string& text) const {
+    Open(name, [&](DDialog& dialog) {
+        Type(dialog, "IDC_VAL", text);
+        ::Press(dialog, "IDOK");
+    });
+}
+
+InNextSheet::InNextSheet(SheetSteps steps)
+    : WhenShown([steps](wxDialog& sheet) {
+          SheetUser user(sheet);
+          steps(user);
+          if (sheet.IsShown() && !sheet.Close()) {
+              ADD_FAILURE() << "the sheet does not close";
+              sheet.Close(true);
+          }
+      }) {}
+
+void Press(DDialog& dialog, const char* button) {
+    Click(ControlOf(dialog, button));
+}
+
+void Type(DDialog& dialog, const char* field, const std::string& text) {
+    ControlOf<wxTextCtrl>(dialog, field).SetValue(ToWx(text));
+}
+
+void Pick(DDialog& dialog, const char* name, int item) {
+    wxWindow& control = ControlOf(dialog, name);
+    dynamic_cast<wxItemContainerImmutable&>(control).SetSelection(item);
+    SendCommand(control,
+                dynamic_cast<wxListBox*>(&control)    ? wxEventType(wxEVT_LISTBOX)
+                : dynamic_cast<wxRadioBox*>(&control) ? wxEventType(wxEVT_RADIOBOX)
+                                                      : wxEventType(wxEVT_CHOICE),
+                item);
+}
+
+std::string TextOf(DDialog& dialog, const char* field) {
+    return FromWx(ControlOf<wxTextCtrl>(dialog, field).GetValue());
+}
+
+std::vector<std::string> LinesOf(DDialog& dialog, const char* list) {
+    std::vector<std::string> lines;
+    for (const wxString& line : ControlOf<wxListBox>(dialog, list).GetStrings()) lines.push_back(FromWx(line));
+    return lines;
+}
+
+CircuitSheets::CircuitSheets() {
+    Do("p.addsubnode(ktVariablesNode,V); Ref& vars = p.findnode(V); vars.addvariable(w); vars.setvariable(w,0.25)");
+}
+
+CircuitSheets::~CircuitSheets() {
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    Do("app.closeall()");
+    VqBBDatabase::RemoveLibraries();
+}
+
+VqEditorFrame& CircuitSheets::Editor() {
+    if (!editor_) editor_ = &OpenWindow<VqEditorFrame>("c");
+    return *editor_;
+}
+
+void CircuitSheets::Edit(const std::string& path, SheetSteps steps) {
+    Editor();
+    auto& object = At<VqObject>(path);
+    const InNextSheet user(std::move(steps));
+    if (const auto* contact = dynamic_cast<const VqContactBase*>(&object))
+        dynamic_cast<uiVqElement&>(*contact->GetElement()->GetView())
+            .OnEditPropertiesAtPosition(
+                {contact->GetPosition().x, contact->GetPosition().y + VqContactBase::kSymbolHeight / 2});
+    else
+        object.GetView()->OnEditProperties();
+}
+
+void CircuitSheets::PlaceBlock() {
+    const std::string before = CircuitSettings.bbLibDirPath.Str();
+    CircuitSettings.bbLibDirPath = folder.Path().string();
+    Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Delay);"
+       "Ref& b = lib.subnodes[1]; Ref& bv = b.bbvariables; bv.addbbvariable(Len,2); bv.setbbvariabledefault(Len,100);"
+       "bv.setbbvariableunits(Len,um); bv.setbbvariablemin(Len,10);"
+       "bv.addbbvariable(Gain,3); bv.addbbvariable(Taps,1);"
+       "b.addsubnode(VqBBDevice,Inside); Ref& in = b.subnodes[1].vqbbdevice;"
+       "Ref& line = in.addwgsection(1,4,0); line.length=Len; in.labelslist.setportlabel(1,1);"
+       "lib.savetofile(parts.bbl)");
+    VqBBDatabase::LoadLibraries();
+    CircuitSettings.bbLibDirPath = before;
+    Do("d.addbblibrary(parts.bbl); Ref& r = d.addbbref(1,2,2,1)");
+}
