@@ -146,9 +146,11 @@ void GratingDefFrame::ShowInfo() {
     wxMessageBox(ToWx(text), GetTitle(), wxOK | wxICON_INFORMATION, this);
 }
 
-/// During its own calculation the window must stay; any other makes it wait too.
 void GratingDefFrame::OnClose(wxCloseEvent& event) {
-    if (running && event.CanVeto()) return event.Veto();
+    if (running && event.CanVeto()) {  // the calculation may be this window's
+        Hide();
+        return event.Veto();
+    }
     ktNodeView* view = getNodeView();
     if (event.CanVeto()) CommitEdit();
     if (view) {

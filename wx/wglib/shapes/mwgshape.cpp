@@ -253,6 +253,12 @@ void MWGSimpleShape::CopyFrom(const MWGShape& source, ktNameSpace* ns) {
     vertices_.unalloc();
 }
 
+void MWGSimpleShape::SetOutline(const KTShape& source) {
+    outline.SetNameSpace(GetNameSpace());
+    outline.SetShape(source);
+    vertices_.unalloc();
+}
+
 MWGShape::Outline MWGSimpleShape::GetOwnOutline(int segments) const {
     if (const auto* polygon = dynamic_cast<const KTPolygon*>(&GetShape())) return polygon->GetVertices();
     double width, height;

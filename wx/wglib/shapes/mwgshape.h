@@ -140,6 +140,8 @@ public:
     bool HasValidSizes() const override;
 
     KTShape& GetShape() const { return *outline.GetShape(); }
+    /// Takes a copy, with its expressions in the shape's name space.
+    void SetOutline(const KTShape& source);
     /// In the outline's own coordinates.
     Outline GetOwnOutline(int segments = kDefaultSegments) const;
 

@@ -12,6 +12,7 @@
 #include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/shapes/mwgholeyfibre.h"
 #include "wx/wglib/shapes/rixprofile.h"
+#include "wx/wglib/shapes/shapeediting.h"
 
 KT_IMPLEMENT_CLASS(MWGuide, WGuide)
 
@@ -56,7 +57,9 @@ PointT<double> AlignmentShift(const MWGShape& shape, const MWGuide& guide) {
 
 /// A position that stays where it is keeps its expression.
 void MovePosition(ktParameter<double>& position, double shift, double place) {
-    if (position + shift != place) position = place - shift;
+    constexpr double kRounding = 1e-13;
+    if (std::abs(position + shift - place) > kRounding * (std::abs(shift) + std::abs(place)))
+        position = wgTidied(place - shift);
 }
 
 void FollowBorder(ktParameter<double>& position, int alignment, double growth, int border) {
@@ -238,16 +241,35 @@ void MWGuide::Clear() {
 void MWGuide::OnCopy(const ktNodeObject& source, ktNodeObjCopyList& list) {
     wgBoxedGuide::OnCopy(source, list);
     const auto& guide = static_cast<const MWGuide&>(source);
-    wgRecord::CopyItems(WindowItems(*this), WindowItems(guide), GetNameSpace());
     profileFolder_ = guide.GetProfileFolder();
-
-    profiles.unalloc();
-    for (const auto& profile : guide.profiles) profiles.append(std::make_shared<RixProfile>(*profile));
     shapes.unalloc();
-    for (const auto& original : guide.shapes) {
-        std::unique_ptr<MWGShape> shape = original->Clone(GetNameSpace());
-        if (shape->fileImport == 0) shape->profile = FindProfile(shape->importFile);
-        shapes.append(std::move(shape));
+    CopyShapesOf(guide);
+}
+
+void MWGuide::TakeStructureOf(const MWGuide& edited) {
+    temp.CopyFrom(GetNameSpace(), edited.temp);
+    for (const auto wall : {&wgBoxedGuide::lhsbc, &wgBoxedGuide::rhsbc, &wgBoxedGuide::topbc, &wgBoxedGuide::botbc})
+        (this->*wall).CopyFrom(GetNameSpace(), edited.*wall);
+    CopyShapesOf(edited);
+    Prepare(kToPlacement);
+}
+
+/// With their window and their profiles.
+void MWGuide::CopyShapesOf(const MWGuide& source) {
+    wgRecord::CopyItems(WindowItems(*this), WindowItems(source), GetNameSpace());
+    profiles.unalloc();
+    for (const auto& profile : source.profiles) profiles.append(std::make_shared<RixProfile>(*profile));
+
+    while (shapes.size() > source.shapes.size()) shapes.erase(shapes.size());
+    for (int n = 1; n <= source.shapes.size(); ++n) {
+        const MWGShape& original = *source.shapes[n];
+        if (n > shapes.size())
+            shapes.append(original.Clone(GetNameSpace()));
+        else if (shapes[n]->getClassInfo() != original.getClassInfo())
+            shapes[n] = original.Clone(GetNameSpace());
+        else
+            shapes[n]->CopyFrom(original, GetNameSpace());
+        if (shapes[n]->fileImport == 0) shapes[n]->profile = FindProfile(original.importFile);
     }
 }
 

@@ -28,6 +28,10 @@ public:
     bool WriteTB(TextBlock& block, const KTString* matFile = nullptr) const override;
     void OnCopy(const ktNodeObject& source, ktNodeObjCopyList& list) override;
 
+    /// Takes the window, the walls and the shapes of an edited copy. The modes stay, and so does the identity of each
+    /// shape whose place is taken by one of its class.
+    void TakeStructureOf(const MWGuide& edited);
+
     /// Sets every shape's placement from its position, or the position of the shape `index` from its placement.
     void Prepare(int direction, int index = 0);
     /// The front one; none outside the window.
@@ -54,6 +58,7 @@ protected:
     void OnPublish() override;
 
 private:
+    void CopyShapesOf(const MWGuide& source);
     std::shared_ptr<RixProfile> FindProfile(const KTString& name) const;
     void AttachProfile(MWGShape& shape);
     KTString GetProfileFolder() const;

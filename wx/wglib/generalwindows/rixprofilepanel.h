@@ -1,0 +1,31 @@
+#pragma once
+
+#include "wx/wglib/panels/wgpanels.h"
+
+class MWGShape;
+class MWGuide;
+
+/// How a shape's index is given: as a material, as a graded increment, or by a tabulated profile.
+class RixProfilePanel : public WGPanel {
+public:
+    /// Both are working copies that outlive the panel; new profiles go into the guide.
+    RixProfilePanel(wxWindow* parent, MWGuide& guide, MWGShape& shape);
+
+    void SetupWindow() override;
+    void SetData() override;
+    /// Reads the page that is shown; the mode changes with the choice.
+    void GetData() override { GetPage().GetData(); }
+    bool CheckEntries() override { return GetPage().CheckEntries(); }
+    void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
+
+    /// An edited profile carries a size [um], which the shape is to take.
+    std::function<void(double width, double height)> onProfileSize;
+
+private:
+    DPanel& GetPage() const;
+
+    MWGShape& shape_;
+    DPanel* regionPage_;
+    DPanel* incrementPage_;
+    DPanel* importPage_;
+};
