@@ -1,31 +1,14 @@
 #include "common/files/ktfiles.h"
 #include "common/materials/materbase.h"
+#include "support/gainspectra.h"
 #include "support/scriptedproject.h"
+#include "wx/tdtw/gain/gaincurves.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/materials/mater.h"
 
 namespace {
 
 using testing::HasSubstr;
-
-/// In 1/cm, for N in 1/cm3: a peak that rises with N and moves to shorter wavelengths, and falls more steeply there.
-double MeasuredGain(double lambda, double T, double N) {
-    const double detuning = lambda - (1.56 - 0.004 * N / 1e18 + 0.0003 * (T - 20));
-    return 1500 * std::log((N + 3e17) / (1.6e18 + 1e16 * (T - 20))) - 4e5 * detuning * detuning * (1 - 4 * detuning);
-}
-
-std::string SpectraText(double scale = 1) {
-    std::string text = "<negainspectrum(1,0)> 81 1.45 1.65  3 20 60  1 // TE\n";
-    for (const double T : {20, 40, 60}) {
-        text += "10";
-        for (int n = 1; n <= 10; ++n) text += ktFormat(" %g", n * 5e17);
-        for (int l = 0; l <= 80; ++l)
-            for (int n = 1; n <= 10; ++n)
-                text += ktFormat("%s%.9g", n == 1 ? "\n" : " ", scale * MeasuredGain(1.45 + 0.0025 * l, T, n * 5e17));
-        text += "\n";
-    }
-    return text;
-}
 
 struct Circuit : GainModelCircuit {
     ~Circuit() override { materials->UnRef(); }
@@ -162,3 +145,15 @@ TEST_F(LorentzGainModel, SaysWhyItCannotBeFitted) {
 }
 
 }  // namespace
+
+TEST(GainPeaks, AreFoundBetweenTheSamplesAndAtEitherEnd) {
+    for (const double centre : {1.503, 1.5512, 1.5558, 1.599}) {
+        std::vector<double> wavelengths = EvenlySpaced(1.49, 1.61, 13), gains;
+        for (const double lambda : wavelengths) gains.push_back(0.2 - 30 * (lambda - centre) * (lambda - centre));
+        gains.front() = gains.back() = NAN;
+        const GainPeak peak = InterpolatePeak(wavelengths, gains);
+        EXPECT_NEAR(peak.wavelength, centre, 1e-9);
+        EXPECT_NEAR(peak.value, 0.2, 1e-9);
+        EXPECT_NEAR(peak.curvature, 60, 1e-5);
+    }
+}

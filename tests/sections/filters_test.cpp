@@ -5,6 +5,7 @@
 
 #include "records.h"
 #include "support/errors.h"
+#include "wx/tdtw/filters/filtertest.h"
 #include "wx/tdtw/filters/firfilter.h"
 #include "wx/tdtw/filters/spectrumtools.h"
 
@@ -198,4 +199,32 @@ TEST(SmatSpectrum, ACopyChangesAloneAndDropsTheElementsOfLostModes) {
     copy.SetPortData(1, 1, 1, 1, "", "");
     EXPECT_TRUE(original.EqualsTo(TwoPort()));
     EXPECT_EQ(copy.GetSpectrumIndices().size(), 2u);
+}
+
+TEST(FilterBench, ShowsADelayAsOnePulseAndItsPhaseAtEveryWavelength) {
+    constexpr int kDelay = 3;
+    const Table table(EvenFrequencies(201, 1.1), [](double phase) { return std::polar(0.5, -kDelay * phase); });
+    SmatSpectrum spectrum;
+    spectrum.Alloc(201, 2, 1);
+    for (const int port : {1, 2}) spectrum.SetPortData(port, port, 1, 1, "ID", "");
+    spectrum.SetSpectrumIndex(1, 1, 2, 1, 1);
+    spectrum.SetLambdas(table.lambdas);
+    for (int l = 1; const Complex& value : table.values) spectrum.DefineAmplitude(1, l++, value.real(), value.imag());
+
+    for (const int length : {15, 16}) {
+        FmFilterTest test(length, 0, kTailPeriodic, kDt, kLambda, spectrum);
+        ASSERT_TRUE(test.Calculate());
+        EXPECT_NEAR(test.filtered.x[kDelay], kDelay * kDt * 1e12, 1e-12);
+        EXPECT_NEAR(test.filtered.Powers()[kDelay], 0.25, 1e-9);
+        ASSERT_EQ(std::ssize(test.sampled.x), length);
+        for (const FmSampledData* curve : {&test.sampled, &test.response}) {
+            for (std::size_t i = 0; i < curve->x.size(); ++i) {
+                const double frequency = 2 * kPi * 299792458e6 * (1 / (kLambda + curve->x[i] / 1e3) - 1 / kLambda);
+                EXPECT_LT(std::abs(curve->values[i] - std::polar(0.5, -kDelay * frequency * kDt)), 1e-7);
+            }
+        }
+        test.portIndex2 = 1;
+        EXPECT_FALSE(test.Calculate());
+        EXPECT_THAT(TakeError(), HasSubstr("SMatrix spectrum not found"));
+    }
 }

@@ -34,7 +34,7 @@ private:
     KTString Text() const {
         TextBlock block;
         Get().WriteTB(block);
-        return KTString(block.View());
+        return KTString(block.Text());
     }
 
     MWGuide& original_;

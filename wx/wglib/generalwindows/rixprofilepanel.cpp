@@ -155,7 +155,7 @@ public:
         wgPlacePanel(*text_, *FindChild("IDC_PANELPOSITION"));
         TextBlock block;
         profile.WriteTB(block);
-        text_->Load(ToWx(block.View()));
+        text_->Load(ToWx(block.Text()));
     }
 
     bool CheckEntries() override {
