@@ -1,5 +1,6 @@
 #include "wx/tdtw/modelwindows/filterdialogs.h"
 
+#include "circuit/document/vqdevice.h"
 #include "circuit/sections/timestep.h"
 #include "circuit/sections/vqdispwgsection.h"
 #include "support/dialoguser.h"
@@ -71,12 +72,8 @@ TEST_F(FilterDialogs, SettingsAreAcceptedOnlyWhenEditedAndConfirmed) {
 TEST_F(FilterDialogs, TheDispersionIsComputedForTheLengthThatWasTyped) {
     AddRidgeGuide();
     Do("v.rvp.nx=20; v.rvp.ny=60; Ref& s = d.adddispwgsection(1,0,0); s.length=100; g.copy(); s.pastewgref()");
-    auto& section = At<VqDispWGSection>("s");
-    DispModel model;
-    model.CopyFrom(section.GetNameSpace(), section.dispmodel);
-    model.SetSection(&section);
-    FmFilterTest test(64, 0, kTailPeriodic, 1.2e-13, 1.55, model.GetSpectrum());
-    test.dt = 1e-9 * CalcCircuitTimeStep(At<VqDevice>("d"));
+    const std::unique_ptr<DispModel> model = At<VqDispWGSection>("s").CopyDispModel();
+    FmFilterTest test(64, 0, kTailPeriodic, 1e-9 * CalcCircuitTimeStep(At<VqDevice>("d")), 1.55, model->GetSpectrum());
 
     boxes.answer = wxID_YES;
     WhenShown<DDialog> user([&](DDialog& dialog) {
@@ -87,9 +84,9 @@ TEST_F(FilterDialogs, TheDispersionIsComputedForTheLengthThatWasTyped) {
         KeepScreenshot(dialog, "dispersion-filter");
         form.Press("IDC_CLOSE");
     });
-    EXPECT_TRUE(InspectDispersionFilter(TopWindow(), test, model));
+    EXPECT_TRUE(InspectDispersionFilter(TopWindow(), test, *model));
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("new wavelengths"), HasSubstr("save the parameters")));
-    EXPECT_EQ(model.GetSpectrum().GetNumLambdas(), 16);
+    EXPECT_EQ(model->GetSpectrum().GetNumLambdas(), 16);
     EXPECT_EQ(test.sampled.x.size(), 16u);
     EXPECT_EQ(Number("s.dispmodel.firlength"), 64);
 }

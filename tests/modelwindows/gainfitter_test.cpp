@@ -91,7 +91,7 @@ TEST_F(GainFitter, TheAnalysisShowsTheRangesAndItsSettingsGoIntoTheFit) {
 
         WhenShown<ktPropertyEditor> inSheet([](ktPropertyEditor& sheet) {
             KeepScreenshot(sheet, "gain-settings");
-            GridUser(sheet.GetPanel().GetGrid()).Enter(sheet.GetPanel().GetRow(sheet.GetPanel().GetNumRows()), "-2");
+            GridUser(sheet.GetPanel().GetGrid()).Enter(sheet.GetPanel().GetRow(sheet.GetPanel().GetNumRows()), "-1.5");
             sheet.Close();
         });
         form.Press("IDC_FITPARMS");

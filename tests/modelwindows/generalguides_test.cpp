@@ -1,5 +1,6 @@
 #include <wx/notebook.h>
 
+#include "common/files/textblock.h"
 #include "support/canvasuser.h"
 #include "support/dialoguser.h"
 #include "support/formuser.h"

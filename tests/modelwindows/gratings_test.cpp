@@ -77,7 +77,9 @@ TEST_F(GratingWindow, AGratingDrawnHereCouplesInTheCalculatorAsItDoesInARun) {
     KeepScreenshot(frame, "grating-calculator");
     const std::complex shown(std::stod(form.Text("IDC_REALKAPPA1")), std::stod(form.Text("IDC_REALKAPPA2")));
 
-    Do("Ref& s = d.addwgsection(1,0,0); s.wgdef=0; s.length=100; g.copy(); s.pastewgref(); t.totaltime=0.001; t.run()");
+    Do("Ref& s = d.addwgsection(1,0,0); s.wgdef=0; s.length=100; g.copy(); s.pastewgref()");
+    AddSteadySource(1, 1);
+    Do("t.totaltime=0.001; t.run()");
     const std::complex<double> ofRun = ComplexNumber("s.couplingParms[1].realkappa");
     EXPECT_GT(std::abs(ofRun), 1e-3);
     EXPECT_LT(std::abs(shown - ofRun), 1e-6 * std::abs(ofRun));

@@ -70,7 +70,7 @@ TEST_F(Menus, TheProgramsCommandsWaitForTheEndOfACalculation) {
 TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
     Run("app.addsubnode(vqEditorProject,P)");
     ktProjectNode* project = projects.getNodes()[1];
-    std::vector<std::string> offered, withoutWindow;
+    std::vector<std::string> offered;
     for (const ktMetaData* type : projects.getMetaDataTable().FindChildTypes(project->getClassInfo())) {
         offered.emplace_back(type->typeName.View());
         project->AddSubnode(type->sig.type, type->typeName);
@@ -78,10 +78,7 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
         ASSERT_TRUE(node) << offered.back();
         ktNodeViewManager& views = *app.getNodeViewManager();
 
-        if (!views.ShowView(node, true)) {
-            withoutWindow.push_back(offered.back());
-            continue;
-        }
+        ASSERT_TRUE(views.ShowView(node, true)) << offered.back();
         const wxFrame* window = views.FindNodeViewForObject(node)->getFrame();
         EXPECT_EQ(window->GetTitle(), ToWx(type->typeName + ": " + type->typeName));
         views.ShowView(node, true);
@@ -90,7 +87,6 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
         EXPECT_FALSE(views.FindNodeViewForObject(node)->IsDisplayed());
     }
     EXPECT_THAT(std::vector(offered.begin(), offered.begin() + 3), ElementsAre("Variables", "Notes", "Script"));
-    EXPECT_THAT(withoutWindow, ElementsAre("General Waveguide", "Grating Set"));
 }
 
 }  // namespace

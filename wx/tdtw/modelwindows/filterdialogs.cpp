@@ -53,6 +53,7 @@ public:
         SetGraphFont(Font(), kTextScale * TextSize());
         OpenGraph(kvzLayoutBordered | kvzGraphNoRightNumbers);
         SetGraphTitle(1, kvzAlignCentre, title);
+        SetAxisPen(kvzY, kvzDefaultPen);
         SetXAxis(first, last, -4, kWavelengthTitle, 0, 0);
     }
 
@@ -62,14 +63,13 @@ public:
     }
 
     void DrawKey(std::span<const Curve> curves) {
-        TextAlign(kvzAlignLeft, kvzAlignBottom);
-        int y = PlotRect().bottom - TextGap();
-        for (const Curve& curve : curves) {
-            if (!curve.shown) continue;
+        TextAlign(kvzAlignCentre, kvzAlignTop);
+        const int room = PlotRect().Width() / static_cast<int>(curves.size());
+        for (int x = PlotRect().left + room / 2; const Curve& curve : curves) {
             SetPenStyle(kvzScratchPen, curve.colour, kvzSolid, 1);
             SelectPen(kvzScratchPen);
-            OutTextXY(PlotRect().left + CharWidth(), y, curve.name);
-            y -= TextHeight() + TextGap();
+            if (curve.shown) OutTextXY(x, PlotRect().top + TextGap(), curve.name);
+            x += room;
         }
     }
 
@@ -178,7 +178,7 @@ void FmMainDialog::ShowResults() {
 
     const double largest = std::max(LargestPower(test_.response), LargestPower(test_.imported));
     auto power = std::make_unique<Comparison>("Absolute value", first, last);
-    power->SetYAxis(0, largest > 0 ? 1.05 * largest : 1, -4, kPowerTitle, 0, 0);
+    power->SetYAxis(0, largest > 0 ? kHeadroom * largest : 1, -4, kPowerTitle, 0, 0);
     power->DrawCurves(curves, &FmSampledData::Powers);
     power->DrawKey(curves);
     power->End();

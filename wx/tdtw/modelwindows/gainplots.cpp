@@ -93,6 +93,13 @@ Family PeakProperty(int kind, const TdtwLorentzModel& model, const GainSpectra& 
             {{curve.fitted, plot.fitted, kBlue}, {curve.sampled, plot.sampled, kGreen, vzChartAxis::kDashed}}};
 }
 
+/// Stacked curves leave no corner free.
+void MakeRoomForKey(vzChartW& chart) {
+    vzChartAxis& axis = chart.YAxis(1);
+    axis.SetLimits("", ktFormat("%.3g", axis.max + 0.35 * (axis.max - axis.min)));
+    chart.Redraw();
+}
+
 }  // namespace
 
 std::unique_ptr<vzChartW> RawSpectraChart(const GainSpectra& spectra, int t) {
@@ -117,7 +124,8 @@ vzChart* PlotGainFit(int kind, const TdtwLorentzModel& model, const GainSpectra&
     const Family family = kind == kStackedGainSpectra ? StackedSpectra(model, spectra, t, interpolated)
                                                       : PeakProperty(kind, model, spectra, t, interpolated);
     if (!family.IsDrawable()) return nullptr;
-    auto* window = new vzChart(GetPlotParent(opener, longLife), family.title, 0, family.GetLastIndex());
+    auto* window = new vzChart(GetPlotParent(opener, longLife), family.title, 0, family.GetLastIndex(), 680, 560);
     family.PlotOn(*window);
+    if (kind == kStackedGainSpectra) MakeRoomForKey(*window);
     return window;
 }

@@ -2,6 +2,7 @@
 #include "common/process/ktprocess.h"
 #include "ui/nodes/frameview.h"
 #include "wx/wglib/fibrewindows/fwguideframe.h"
+#include "wx/wglib/generalwindows/mwguideframe.h"
 #include "wx/wglib/nodes/wgslabwgnode.h"
 #include "wx/wglib/nodes/wguidenode.h"
 #include "wx/wglib/ribwindows/rwguideframe.h"
@@ -36,6 +37,7 @@ wgNodeFrameView::Factory wgNodeFrameView::FindFactory() const {
     if (dynamic_cast<const wgSlabWGNode*>(node)) return New<SlabWGFrame>;
     if (dynamic_cast<const RWGuideNode*>(node)) return New<RWGuideFrame>;
     if (dynamic_cast<const FWGuideNode*>(node)) return New<FWGuideFrame>;
+    if (dynamic_cast<const MWGuideNode*>(node)) return New<MWGuideFrame>;
     return nullptr;
 }
 

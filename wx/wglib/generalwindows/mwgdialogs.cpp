@@ -10,6 +10,7 @@
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/generalwindows/mwgshapepanel.h"
 #include "wx/wglib/modewindows/wgdialog.h"
+#include "wx/wglib/panels/layereditor.h"
 #include "wx/wglib/shapes/mwguide.h"
 
 namespace {
@@ -113,7 +114,10 @@ void MWGEditDlg::GetData() {
 }
 
 void MWGEditDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
-    name == "IDC_RESIZE" ? Resize() : ListEditorDlg::OnCommand(control, name, event);
+    if (name == "IDC_RESIZE") return Resize();
+    // Not of a holey fibre, which a half-typed lattice would cost its overrides.
+    if (selection_ && selection_->GetShapeType() != MWGShape::kHoleyFibre) wgRenewEditedRow(*this, control);
+    ListEditorDlg::OnCommand(control, name, event);
 }
 
 void MWGEditDlg::Resize() {

@@ -9,7 +9,9 @@ void wgAlignListColumns(DDialogB& dialog) {
 }
 
 void wgRenewEditedRow(ListEditorDlg& dialog, const wxWindow& control) {
-    if (!dynamic_cast<const WGPanel*>(control.GetParent())) return;
+    const wxWindow* panel = control.GetParent();
+    while (panel && !panel->IsTopLevel() && !dynamic_cast<const WGPanel*>(panel)) panel = panel->GetParent();
+    if (!dynamic_cast<const WGPanel*>(panel)) return;
     const ErrorSetAside earlier;
     dialog.CopySelectionToListElt();
     error.reset();

@@ -195,11 +195,15 @@ void WGRegionPanel::ChooseKind(int kind) {
 }
 
 void WGRegionPanel::EditTensors() {
-    DDialog dialog(wxGetTopLevelParent(this), "IDD_ANISOTROPIC");
-    dialog.SetNameSpace(GetNameSpace());
+    if (wgEditTensors(this, indexTensor_, lossTensor_, GetNameSpace())) ShowTensors();
+}
+
+bool wgEditTensors(wxWindow* parent, DStensor& index, DStensor& loss, ktNameSpace* nameSpace) {
+    DDialog dialog(wxGetTopLevelParent(parent), "IDD_ANISOTROPIC");
+    dialog.SetNameSpace(nameSpace);
     for (int i = 1; i <= 3; ++i) {
-        dialog.DConnect(indexTensor_[i], ktFormat("IDC_RIX%d%d", i, i).Str());
-        dialog.DConnect(lossTensor_[i], ktFormat("IDC_ALPHA%d%d", i, i).Str());
+        dialog.DConnect(index[i], ktFormat("IDC_RIX%d%d", i, i).Str());
+        dialog.DConnect(loss[i], ktFormat("IDC_ALPHA%d%d", i, i).Str());
     }
-    if (dialog.DoExecute() == kDialogOk) ShowTensors();
+    return dialog.DoExecute() == kDialogOk;
 }

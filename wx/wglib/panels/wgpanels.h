@@ -64,6 +64,9 @@ private:
     WGPanel* materialPanel_;
 };
 
+/// The modal dialog of the six components; true after OK.
+bool wgEditTensors(wxWindow* parent, DStensor& index, DStensor& loss, ktNameSpace* nameSpace);
+
 /// The conditions on the four sides of a guide, with the controls "IDC_LHSBC", "IDC_LHSIMPEDANCE", "IDC_LHSPMLPAR" and
 /// their likes for RHS, TOP and BOT. Opposite sides are periodic together. Add it to its dialog as a slave panel.
 class wgWallsPanel : public WGPanel {
