@@ -130,7 +130,8 @@ TEST_F(GeneralGuide, ShapesAreAddedOrderedReshapedAndDeletedByMouse) {
 
 TEST_F(GeneralGuide, DialogsThatAreCancelledOrConfirmedUnchangedChangeNothing) {
     Add("holeyfibre", "s.claddingradius=w; s.latticeperiod=1; s.holeradius=0.3");
-    Add("polygon", "s.plist[1].x=-w/3; s.transparencymode=1; s.nr11=w/100; s.profiletype=2; s.hsigma=0.123456789012345678");
+    Add("polygon",
+        "s.plist[1].x=-w/3; s.transparencymode=1; s.nr11=w/100; s.profiletype=2; s.hsigma=0.123456789012345678");
     Add("rectangle", "s.width=w/3; s.xposn=w+1; s.rotationangle=w; s.alphaCM11=0.1+0.2; s.transparencymode=3");
     const std::string before = Saved();
 
@@ -169,12 +170,12 @@ TEST_F(GeneralGuide, AGradedGuideIsMadeInTheDialog) {
         KeepScreenshot(dialog, "general-walls");
         form.Press("IDOK");
     });
-    Do("vars.setvariable(w,8); Ref& s = g.shapes[1]");
-    EXPECT_EQ(Number("s.nr33"), 0.02);
+    Do("Ref& s = g.shapes[1]");
+    EXPECT_EQ(Do("s.nr33"), "w/400");
     EXPECT_EQ(Number("s.cfunctype"), 1);
     EXPECT_EQ(Number("s.csigma"), 0.7);
     EXPECT_EQ(Number("g.shapes[2].nr22"), 2.2);
-    EXPECT_EQ(Number("g.shapes[2].width"), 16);
+    EXPECT_EQ(Do("g.shapes[2].width"), "2*w");
 }
 
 TEST_F(GeneralGuide, AProfileIsEditedAsTextOnlyInTheProjectAndOnlyWhole) {
@@ -205,7 +206,8 @@ TEST_F(GeneralGuide, AProfileIsEditedAsTextOnlyInTheProjectAndOnlyWhole) {
 }
 
 TEST_F(GeneralGuide, HolesAreRemovedRestoredAndResized) {
-    Add("holeyfibre", "s.claddingradius=4.8; s.latticeperiod=1.2; s.holeradius=0.35; s.nr11=1.45; s.nr22=1.45; s.nr33=1.45");
+    Add("holeyfibre",
+        "s.claddingradius=4.8; s.latticeperiod=1.2; s.holeradius=0.35; s.nr11=1.45; s.nr22=1.45; s.nr33=1.45");
     const auto& overrides = static_cast<MWGHoleyFibre&>(*canvas.GetGuide()->shapes[1]).holeoverrides;
     const Point hole(6.2, 5);
     RunMenu(hole, MwgCanvas::kIdRemoveHole);

@@ -32,12 +32,15 @@ void FillTeeth(vzPlotraneW& chart, const std::vector<PointT<double>>& boundary, 
     }
 }
 
-std::unique_ptr<vzPlotraneW> ProfilePicture(const GratingDef& profile, int number) {
+std::unique_ptr<vzPlotraneW> ProfilePicture(const GratingDef& profile, int number, int count) {
     auto chart = std::make_unique<vzPlotraneW>();
+    chart->SetGraphFont(chart->Font(),
+                        chart->TextSize() * std::min(1 + 0.6f * (count - 1), 2.5f));  // each has less room
     const auto setAxes = [&](int options) {
         chart->SetYAxis(0, 1, 0.5, ktFormat("height %d", number), options, 0);
         chart->SetXAxis(0, kPeriods, 0.5, kPositionTitle, options, 0);
     };
+    chart->SetAxisPen(kvzY, kvzDefaultPen);
     chart->OpenGraph(kvzLayoutBordered | kvzGraphNoRightNumbers | kvzGraphNoTitle);
     setAxes(kvzAxisHidden);
     const std::vector<GratingDef::Point> outline = profile.GetOutline();
@@ -70,7 +73,8 @@ ChartPane::Charts GratingCharts(GratingSet& set, int kind, int numPoints) {
     constexpr int kMostPoints = 1'000'000;
     ChartPane::Charts charts;
     if (kind == kGratingProfiles) {
-        for (int k = 1; k <= set.profiles.size(); ++k) charts.push_back(ProfilePicture(*set.GetProfile(k), k));
+        for (int k = 1; k <= set.profiles.size(); ++k)
+            charts.push_back(ProfilePicture(*set.GetProfile(k), k, set.profiles.size()));
     } else if (kind == kGratingPeriod ? set.chirpFunc.CheckEvaluates("chirpFunc", "the grating set")
                                       : set.apodFunc.CheckEvaluates("apodFunc", "the grating set")) {
         if (auto chart = FunctionChart(set, kind, std::clamp(numPoints, 2, kMostPoints)))

@@ -91,9 +91,12 @@ void MwgCanvas::DrawTempObjects(wxDC* dc, bool withSelections) {
 void MwgCanvas::DrawMarks(wxDC& dc) const {
     const auto ifVisible = [this](const PointT<double>& point, auto draw) {
         const PointT<double> pixel = transform.ToDevAccurate(point);
-        if (std::abs(pixel.x) < areaRect.GetRight() && std::abs(pixel.y) < areaRect.GetBottom()) draw(ToDev(point.x, point.y));
+        if (std::abs(pixel.x) < areaRect.GetRight() && std::abs(pixel.y) < areaRect.GetBottom())
+            draw(ToDev(point.x, point.y));
     };
-    const auto square = [&dc](const wxPoint& centre) { dc.DrawRectangle(wxRect(centre, wxSize(1, 1)).Inflate(kHandlePixels)); };
+    const auto square = [&dc](const wxPoint& centre) {
+        dc.DrawRectangle(wxRect(centre, wxSize(1, 1)).Inflate(kHandlePixels));
+    };
     for (const PointT<double>& hole : removedHoles_)
         ifVisible(hole, [&dc](const wxPoint& centre) { dc.DrawCircle(centre, kHandlePixels); });
     for (const auto& shape : GetGuide()->shapes)
@@ -225,7 +228,9 @@ void MwgCanvas::RunListCommand(int id, const PointT<double>& point) {
         wgNodeFrame::Run(Call(path, command, arguments...));
     };
     const auto insert = [&](const char* type) { changeList("insertshape", 1, Verbatim(type), point.x, point.y); };
-    const auto order = [&](int place) { wgNodeFrame::Run(Call(path, "ordershape", index, std::clamp(place, 1, count))); };
+    const auto order = [&](int place) {
+        wgNodeFrame::Run(Call(path, "ordershape", index, std::clamp(place, 1, count)));
+    };
 
     switch (id) {
         case kIdAddRectangle: return insert("rectangle");

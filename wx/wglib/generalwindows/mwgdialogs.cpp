@@ -137,7 +137,8 @@ void MWGEditDlg::Resize() {
 
 void MWGEditDlg::OnGetSelectionString(KTString& text) {
     const MWGShape& shape = *selection_;
-    text = ktFormat("%c - x0=%-7.4g y0=%-7.4g ", *GetShapeTypeName(shape), shape.xposn.GetValue(), shape.yposn.GetValue());
+    text =
+        ktFormat("%c - x0=%-7.4g y0=%-7.4g ", *GetShapeTypeName(shape), shape.xposn.GetValue(), shape.yposn.GetValue());
     if (shape.GetShapeType() == MWGShape::kRectangle || shape.GetShapeType() == MWGShape::kEllipse) {
         double width, height;
         shape.GetSize(width, height);
@@ -199,7 +200,8 @@ bool EditGeneralGuide(wxWindow* parent, MWGuide& guide, const KTString& material
     WorkingGuide working(guide);
     MWGEditDlg dialog(parent, working, materialFile);
     const bool changed = dialog.DoExecute() == kDialogOk && working.StoreIfChanged();
-    if (const auto* shape = guide.shapes.get_ptr(dialog.GetListSelection())) guide.SetShapeSelected(shape->get(), true, true);
+    if (const auto* shape = guide.shapes.get_ptr(dialog.GetListSelection()))
+        guide.SetShapeSelected(shape->get(), true, true);
     return changed;
 }
 
@@ -215,11 +217,13 @@ bool EditSnapSpacings(wxWindow* parent, MWGuide& guide) {
     return dialog.DoExecute() == kDialogOk && dialog.getDirty();
 }
 
-bool EditHoleOverride(wxWindow* parent, const wxPoint& screenPosition, MWGHoleOverride& change, ktNameSpace* nameSpace) {
+bool EditHoleOverride(wxWindow* parent, const wxPoint& screenPosition, MWGHoleOverride& change,
+                      ktNameSpace* nameSpace) {
     WGDialog dialog(parent, "IDD_MWGHOLEYFIBREHOLE", nameSpace);
     dialog.DConnect(change.holeremoved, "IDC_HOLEREMOVED");
-    const std::pair<ktParameter<double>&, const char*> fields[] = {
-        {change.holeradius, "IDC_HOLERADIUS"}, {change.holeoffsetx, "IDC_HOLEOFFSETX"}, {change.holeoffsety, "IDC_HOLEOFFSETY"}};
+    const std::pair<ktParameter<double>&, const char*> fields[] = {{change.holeradius, "IDC_HOLERADIUS"},
+                                                                   {change.holeoffsetx, "IDC_HOLEOFFSETX"},
+                                                                   {change.holeoffsety, "IDC_HOLEOFFSETY"}};
     for (const auto& [value, control] : fields) {
         if (value.IsValue() && value == 0) value.SetExpression(nameSpace, "");
         dialog.DConnect(value, control);

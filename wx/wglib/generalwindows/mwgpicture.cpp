@@ -65,7 +65,9 @@ void MwgPicture::DrawSnapGrid(uiDrawOptions& options) const {
     const PointT<double> scale = wgDisplacement(transform.ToDevAccurate(0, 0), transform.ToDevAccurate(1, 1));
     const RectT<double> view = options.GetDrawRect();
     const std::vector<double> rows = GridLines(spacing_.y, rect.top, view.bottom, view.top, std::abs(scale.y));
-    options.getDC()->SetPen(wxColour(60, 60, 90));
+    wxDC& dc = *options.getDC();
+    dc.SetPen(*wxTRANSPARENT_PEN);
+    dc.SetBrush(*wxBLACK_BRUSH);
     for (const double x : GridLines(spacing_.x, rect.right, view.left, view.right, std::abs(scale.x)))
-        for (const double y : rows) options.UCS_DrawPoint({x, y});
+        for (const double y : rows) dc.DrawRectangle(transform.ToDev(x, y), {1, 1});
 }

@@ -105,8 +105,7 @@ MWGShapePanel::MWGShapePanel(wxWindow* parent, MWGuide& guide, MWGShape* const& 
     polygonPanel_ = new PolygonPanel(geometry.GetParent(), GetNameSpace());
     fibrePanel_ = new WGPanel(geometry.GetParent(), "IDP_MWGS_HOLEYFIBRE", GetNameSpace());
     ConnectHoleyFibre();
-    for (wxWindow* panel : std::initializer_list<wxWindow*>{sizePanel_, polygonPanel_, fibrePanel_})
-        wgPlacePanel(*panel, geometry);
+    wgStackPanels({sizePanel_, polygonPanel_, fibrePanel_}, geometry);
 
     wxWindow& profile = *FindChild("IDC_PROFILE");
     profilePanel_ = new RixProfilePanel(profile.GetParent(), guide, copy_);
@@ -157,7 +156,8 @@ void MWGShapePanel::SetData() {
         panel->Show(panel == &geometry);
     geometry.SetData();
     profilePanel_->SetData();
-    for (const char* control : {"IDC_ROTATIONLABEL", "IDC_ROTATIONANGLE"}) FindChild(control)->Show(&geometry != fibrePanel_);
+    for (const char* control : {"IDC_ROTATIONLABEL", "IDC_ROTATIONANGLE"})
+        FindChild(control)->Show(&geometry != fibrePanel_);
     WGPanel::SetData();
     ktGrowToFit(geometry);
 }

@@ -13,8 +13,10 @@ MWGuideFrame::MWGuideFrame(ktNodeView* view, wxWindow* parent)
     // Near a square, as a guide's window is at first.
     if (view->getFrameSize() == wxDefaultSize) SetSize(FromDIP(wxSize(560, 640)));
 
-    Bind(wxEVT_UPDATE_UI, [](wxUpdateUIEvent& event) { event.Check(MwgCanvas::snapsToGrid); }, kIdToggleSnap);
-    Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& event) { event.Enable(canvas_->CanUndoLastMove()); }, kIdUndoLastMove);
+    Bind(
+        wxEVT_UPDATE_UI, [](wxUpdateUIEvent& event) { event.Check(MwgCanvas::snapsToGrid); }, kIdToggleSnap);
+    Bind(
+        wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& event) { event.Enable(canvas_->CanUndoLastMove()); }, kIdUndoLastMove);
     canvas_->RefreshView();
     canvas_->SetFocus();
 }

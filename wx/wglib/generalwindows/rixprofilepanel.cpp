@@ -68,7 +68,7 @@ TranspModePanel::TranspModePanel(wxWindow* parent, MWGShape& shape, ktNameSpace*
     for (int type = 0; const char* layout : {"IDP_MWGRECTTYPEPARS", "IDP_MWGCIRCTYPEPARS", "IDP_MWGDIFFUSETYPEPARS"})
         gradingPages_[type++] = new WGPanel(place.GetParent(), layout, nameSpace);
     ConnectGradings();
-    for (WGPanel* page : gradingPages_) wgPlacePanel(*page, place);
+    wgStackPanels({gradingPages_[0], gradingPages_[1], gradingPages_[2]}, place);
 }
 
 void TranspModePanel::ConnectGradings() {
@@ -152,7 +152,9 @@ class RixProfileEditor : public DDialog {
 public:
     RixProfileEditor(wxWindow* parent, RixProfile& profile)
         : DDialog(parent, "IDD_RIXPROFILEEDIT"), profile_(profile), text_(new TextEdCtrl(this)) {
-        wgPlacePanel(*text_, *FindChild("IDC_PANELPOSITION"));
+        wxWindow& place = *FindChild("IDC_PANELPOSITION");
+        text_->SetMinSize(place.GetMinSize());
+        wgPlacePanel(*text_, place);
         TextBlock block;
         profile.WriteTB(block);
         text_->Load(ToWx(block.Text()));
@@ -206,8 +208,9 @@ private:
 
     void Edit() {
         if (shape_.fileImport || !shape_.profile) {
-            return warnfn("Only a profile in the project can be edited here. A profile from a file is read anew "
-                          "from that file: edit it there, or choose \"Create in project\".");
+            return warnfn(
+                "Only a profile in the project can be edited here. A profile from a file is read anew "
+                "from that file: edit it there, or choose \"Create in project\".");
         }
         RixProfile& profile = *shape_.profile;
         if (RixProfileEditor(this, profile).DoExecute() == kDialogOk && profile.width > 0 && profile.height > 0)
@@ -227,8 +230,7 @@ RixProfilePanel::RixProfilePanel(wxWindow* parent, MWGuide& guide, MWGShape& sha
       regionPage_(new WGRegionPanel(this, &shape, guide.materbase, guide.evlist->svp.lambda, GetNameSpace())),
       incrementPage_(new TranspModePanel(this, shape, GetNameSpace())),
       importPage_(new RixImportPanel(this, *this, guide, shape)) {
-    wxWindow& place = *FindChild("IDC_PANELPOSITION");
-    for (DPanel* page : {regionPage_, incrementPage_, importPage_}) wgPlacePanel(*page, place);
+    wgStackPanels({regionPage_, incrementPage_, importPage_}, *FindChild("IDC_PANELPOSITION"));
 }
 
 DPanel& RixProfilePanel::GetPage() const {

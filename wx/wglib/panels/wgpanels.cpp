@@ -28,6 +28,13 @@ void wgPlacePanel(wxWindow& panel, wxWindow& placeholder) {
     place.Add(&panel, wxSizerFlags(1).Expand());
 }
 
+void wgStackPanels(std::initializer_list<wxWindow*> panels, wxWindow& placeholder) {
+    for (wxWindow* panel : panels) {
+        wgPlacePanel(*panel, placeholder);
+        panel->Hide();
+    }
+}
+
 ktParameter<double> wgShownTemperature(const ktParameter<double>& stored, ktNameSpace* nameSpace) {
     ktParameter<double> shown = stored;
     if (stored.IsValue() && stored == kTemperatureNotSet) shown.SetExpression(nameSpace, "");

@@ -21,6 +21,9 @@ public:
 /// place, which keeps room for the largest: show one at a time.
 void wgPlacePanel(wxWindow& panel, wxWindow& placeholder);
 
+/// Several in one place, all hidden at first, so that the parent's best size has room for one.
+void wgStackPanels(std::initializer_list<wxWindow*> panels, wxWindow& placeholder);
+
 /// The material of a region: an index and a loss, their tensors, or a material of the database.
 /// SetData shows the region as it is then; only GetData changes it.
 class WGRegionPanel : public WGPanel {

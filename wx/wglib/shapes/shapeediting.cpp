@@ -34,7 +34,8 @@ int EdgesAt(const Point& point, double width, double height) {
         return std::abs(coordinate - edge) < kGripShare * size;
     };
     return (isNear(point.x, -width / 2, width) ? kGripLeft : 0) | (isNear(point.x, width / 2, width) ? kGripRight : 0) |
-           (isNear(point.y, -height / 2, height) ? kGripBottom : 0) | (isNear(point.y, height / 2, height) ? kGripTop : 0);
+           (isNear(point.y, -height / 2, height) ? kGripBottom : 0) |
+           (isNear(point.y, height / 2, height) ? kGripTop : 0);
 }
 
 void ShiftPlacement(MWGShape& shape, const Point& by) {
@@ -134,7 +135,9 @@ void CopyGeometry(MWGShape& shape, const MWGShape& source) {
 }
 
 bool HaveSameGeometry(const MWGShape& a, const MWGShape& b) {
-    const auto position = [](const MWGShape& s) { return std::tie(s.xposn, s.yposn, s.xalign, s.yalign, s.placement.angle); };
+    const auto position = [](const MWGShape& s) {
+        return std::tie(s.xposn, s.yposn, s.xalign, s.yalign, s.placement.angle);
+    };
     return a.GetShapeType() == b.GetShapeType() && position(a) == position(b) &&
            (!OutlineOf(a) || *OutlineOf(a) == *OutlineOf(b));
 }
