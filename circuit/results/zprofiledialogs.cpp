@@ -114,7 +114,5 @@ void VqContactZDlg::Plot() {
     if (withContactCurrent_) curves.push_back({"Contact Current [mA]", data.contactCurrent});
     if (withJunctionCurrent_) curves.push_back({"Junction Current [mA/um]", data.junctionCurrent});
     vzChart& chart = NewResultChart(NextChartParent(), "Contact Z-Profile", {kPosition, data.position}, curves);
-    // On a contact that is a single node, voltage and current are both flat and would hide each other.
-    if (curves.size() > 1) chart.YAxis(2).lineStyle = vzChartAxis::kDashed;
     chart.Plot();
 }

@@ -98,7 +98,7 @@ void ScanGraph::SetCurves(std::span<const Instrument* const> instruments) {
             *value++ = extremes.rising ? extremes.highest : extremes.lowest;
         }
         SetYData(values.data(), instruments[curve]->getValueName());
-        SetLongLabel(YAxis(YSetCount()), instruments[curve]->getValueName());
+        StyleLastCurve(*this, instruments[curve]->getValueName());
     }
 }
 

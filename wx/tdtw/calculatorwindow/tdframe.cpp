@@ -65,6 +65,9 @@ TDFrame::TDFrame(wxWindow* parent, const wxPoint& position, VqDevice& circuit, T
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->Add(notebook, wxSizerFlags(1).Expand());
     SetSizerAndFit(sizer);
+    Bind(wxEVT_SHOW, [this](wxShowEvent& event) {
+        if (event.IsShown()) RefreshPanels();
+    });
     Bind(wxEVT_CLOSE_WINDOW, &TDFrame::OnClose, this);
     Bind(wxEVT_ACTIVATE, &TDFrame::OnActivate, this);
 }

@@ -64,7 +64,7 @@ bool TDPanel::IsPaused() const {
 // Settings
 
 void TDPanel::GetData() {
-    if (running || !frame_.GetCalculator()) return;
+    if (running || !frame_.GetCalculator() || !frame_.IsShown()) return;
     TDCalculator& calculator = Calculator();
     const TDSettings before = calculator.settings;
     DPanel::GetData();
@@ -99,6 +99,7 @@ void TDPanel::FillSignalList() {
 
 void TDPanel::OnCalculatorChanged() {
     if (!Calculator().keepPanelState) Calculator().ResetRunStatus();
+    if (!frame_.IsShown()) return;
     // Writing the controls under the user's hands would move the caret, and wipe an entry that is not complete yet.
     readingBack_ ? ShowState() : SetData();
 }
@@ -178,7 +179,7 @@ void TDPanel::RefreshPreview() {
     // Without a status the instruments hold the readings of an earlier run.
     if (!frame_.GetCalculator() || Calculator().runData.status == RunStatus::none) return;
     const std::vector<const Instrument*> instruments = GetPreviewInstruments();
-    preview_->Update(instruments, Calculator().settings.totaltime);
+    preview_->Update(instruments, std::max(Calculator().settings.totaltime, Calculator().runData.t));
     FindChild("IDC_PREVIEWHINT")->Show(instruments.empty());
     if (previewCanvas_->Show(!instruments.empty())) previewCanvas_->GetParent()->Layout();
 }

@@ -18,7 +18,8 @@ class TDPanel : public DPanel {
 public:
     TDPanel(wxWindow* parent, TDFrame& frame);
 
-    /// Does nothing while a calculation runs. A changed setting ends the last run.
+    /// Does nothing while a calculation runs, or the window is hidden and not kept up to date. A changed setting ends
+    /// the last run.
     void GetData() override;
     void SetData() override;
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;

@@ -68,6 +68,5 @@ void LIFitPanel::PlotFit() {
         NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife_), "LI Fit", {"input [mA]", currents},
                        {{"simulation output [mW]", powers}, {"fitted output", fitted}});
     chart.SetOneYScale(true);
-    chart.YAxis(2).lineStyle = vzChartAxis::kDashed;
     chart.Plot();
 }

@@ -15,9 +15,18 @@ vzChart& NewResultChart(wxWindow* parent, const char* title, const ResultCurve& 
     SetLongLabel(chart.XAxis(1), x.title);
     for (const ResultCurve& curve : curves) {
         chart.SetYData(curve.values.data(), curve.title);
-        SetLongLabel(chart.YAxis(chart.YSetCount()), curve.title);
+        StyleLastCurve(chart, curve.title);
+        // Curves that coincide, as a fit and its data do, must not hide each other.
+        chart.YAxis(chart.YSetCount()).lineStyle = std::min<int>(chart.YSetCount() - 1, vzChartAxis::kDashDot);
     }
     return chart;
+}
+
+void StyleLastCurve(vzChartW& chart, const KTString& title) {
+    constexpr int kBlueRedGreen[] = {2, 4, 3};  // of the palette
+    const int curve = chart.YSetCount();
+    if (curve <= std::ssize(kBlueRedGreen)) chart.YAxis(curve).colour = kBlueRedGreen[curve - 1];
+    SetLongLabel(chart.YAxis(curve), title);
 }
 
 void SetLongLabel(vzChartAxis& axis, const KTString& label) {

@@ -269,14 +269,23 @@ void SpectralPlotPnl::PlotMap() {
         analyser_.BuildSpectraVsT();
     }
     if (error) return;
+    // Wavelengths fall along a spectrum, but the axis of the map is to rise.
+    Array2d<float> values = analyser_.data;
+    std::vector<float> offsets(analyser_.xdata.begin(), analyser_.xdata.end());
+    const bool falling = offsets.front() > offsets.back();
+    if (falling) std::ranges::reverse(offsets);
     std::vector<float*> rows;
-    for (int window = 1; window <= analyser_.data.rows(); ++window) rows.push_back(analyser_.data[window].begin());
+    for (int window = 1; window <= values.rows(); ++window) {
+        if (falling) std::ranges::reverse(values[window]);
+        rows.push_back(values[window].begin());
+    }
 
     auto& map = *new vzArray(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum");
-    map.SetData(rows.data(), 0, analyser_.data.rows() - 1, 0, analyser_.data.cols() - 1);
+    map.SetData(rows.data(), 0, values.rows() - 1, 0, values.cols() - 1);
     map.SetXData(analyser_.tdata.begin(), "time/ns");
-    map.SetYData(analyser_.xdata.begin(), GetXLabel());
+    map.SetYData(offsets.data(), GetXLabel());
     map.SetGraphTitle(GetValueLabel());
+    map.SetZTitle(GetValueLabel());
     map.CmPlot(1, kvzPlotColourMap, true);
 }
 
