@@ -10,7 +10,7 @@ period = 1.55 / (2 * trelion.number("m.neff()"))
 
 # Two gratings with kappa L = 0.9 each; the second is shifted by half a period, a quarter of a wave.
 trelion.new_circuit("Circuit")
-for z in (3, 6):
+for z in (3, 5):
     add_gain_section(trelion, z, length=150)
     trelion.run(f"Ref& k = s.insertcouplingparms(1); k.gperiod={period}; k.realkappa=(0.006,0)")
 trelion.run("""

@@ -12,9 +12,9 @@ trelion = Trelion()
 trelion.new_project("Ring")
 trelion.new_circuit("Circuit")
 trelion.run(f"""
-    Ref& s = d.addwgsection(1,4,2); s.setangle(180)
+    Ref& s = d.addwgsection(1,4,-1); s.setangle(180)
     s.length={LENGTH}; s.effindexte={INDEX}; s.effgroupindexte={GROUP_INDEX}; s.efflosste={LOSS}
-    Ref& k = d.addpowercoupler(1,4,0); k.coupcoeffl1r2te={COUPLING}
+    Ref& k = d.addpowercoupler(1,4,0.5); k.coupcoeffl1r2te={COUPLING}
     d.addlink(1,2,4,1,1); d.addlink(1,1,2,2,2); d.addoptosource(1,2,1)
     Ref& o = d.addmonitor(1,2,1); o.enablespecmeas=2; Ref& o = d.addmonitor(1,2,3); o.enablespecmeas=1
     t.totaltime=0.5; t.run()

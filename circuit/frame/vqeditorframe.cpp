@@ -125,6 +125,7 @@ void VqEditorFrame::CreateCanvas() {
     ktEditorFrame::CreateCanvas();
     GetCanvas()->ReserveRulerSpace(false, false);
     GetCanvas()->EnableRulers(false, false);
+    GetCanvas()->KeepProportions();
 }
 
 void VqEditorFrame::SetupCanvasClassData(UICClassData& data) {

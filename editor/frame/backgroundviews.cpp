@@ -14,7 +14,7 @@ namespace {
 constexpr double kSmallestCell = 2;  // pixels
 
 wxColour SheetColour() {
-    return ktIsDarkTheme() ? wxColour(36, 38, 52) : wxColour(200, 200, 255);
+    return ktIsDarkTheme() ? wxColour(36, 38, 52) : wxColour(234, 236, 252);
 }
 
 /// `strength` 0 is the sheet's colour, 1 that of a text on it.

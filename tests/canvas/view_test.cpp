@@ -115,6 +115,20 @@ TEST_F(ViewTest, AFixedScaleSurvivesResizing) {
     EXPECT_TRUE(Shows({10, 20, 10 + 451, 20 + 600}));
 }
 
+TEST_F(ViewTest, KeptProportionsWidenEachViewAndSurviveResizing) {
+    canvas->setUsrRect({0, 1000, 1000, 0});
+    canvas->KeepProportions();
+    EXPECT_TRUE(Shows({-202, 1000, 1202, 0}));
+    EXPECT_FALSE(Bar(uiCanvas::kHScrollBarId).IsEnabled());
+
+    canvas->setZoomRect({100, 310, 451, 290});
+    EXPECT_TRUE(Shows({100, 425, 451, 175}));
+    Resize(400, 400);
+    EXPECT_TRUE(Shows({100, 475, 451, 125}));
+    Resize(400, 300);
+    EXPECT_TRUE(Shows({100, 425, 451, 175}));
+}
+
 TEST_F(ViewTest, RulersAndScrollBarsFrameTheArea) {
     EXPECT_EQ(canvas->getAreaRect(), wxRect(21, 22, 367, 266));
     EXPECT_EQ(canvas->getRectTransform().GetDevRect(), wxRect(29, 30, 351, 250));

@@ -31,7 +31,8 @@ public:
     }
 
     bool CanScroll() const {
-        return (viewFrom != extentFrom || viewTo != extentTo) && viewFrom != viewTo && extentFrom != extentTo;
+        const bool isWider = std::abs(viewTo - viewFrom) > std::abs(extentTo - extentFrom);
+        return (viewFrom != extentFrom || viewTo != extentTo) && viewFrom != viewTo && !isWider;
     }
     int Range() const { return Limited(std::abs(extentTo - extentFrom) / unit, 1, kLongestRange); }
     int Thumb() const { return Limited(std::abs(InUnits(viewTo - viewFrom)), 1, Range()); }
@@ -99,7 +100,10 @@ void uiCanvas::SetClientSize(const wxSize& size) {
     transform.SetDevRect({areaRect.x + borderWidth, areaRect.y + borderWidth,
                           std::max(1, areaRect.width - 2 * borderWidth),
                           std::max(1, areaRect.height - 2 * borderWidth)});
-    if (fixedScale) KeepFixedScale();
+    if (fixedScale)
+        KeepFixedScale();
+    else if (keptRatio && askedView != RectT<double>())
+        ShowAskedView();
     SetScrollBars();
     RepaintPixels(wxRect(size));
 }

@@ -97,8 +97,8 @@ void MoveByShorterWay(double& first, double& second, double snappedFirst, double
 
 void uiCanvas::setUsrRect(const Rect& rect) {
     if (AreEqual(rect, usrRect) || !CanBeShown(rect)) return;
-    usrRect = fitRect = containerRect = zoomRect = previousZoomRect = rect;
-    transform.SetUsrRect(usrRect);
+    usrRect = fitRect = containerRect = askedView = previousZoomRect = rect;
+    ShowAskedView();
     SetScrollBars();
 }
 
@@ -122,10 +122,29 @@ void uiCanvas::setZoomRect(Rect view) {
     Confine(view.bottom, view.top, usrRect.bottom, usrRect.top);
     if (!CanBeShown(view)) return;
 
-    previousZoomRect = std::exchange(zoomRect, view);
-    transform.SetUsrRect(zoomRect);
+    previousZoomRect = zoomRect;
+    askedView = view;
+    ShowAskedView();
     if (fixedScale) recordedScale = PresentScale();
     SetScrollBars();
+}
+
+void uiCanvas::ShowAskedView() {
+    zoomRect = askedView;
+    if (const DevRect& pixels = transform.GetDevRect(); keptRatio && !areaRect.IsEmpty()) {
+        const double widthPerHeight = *keptRatio * pixels.width / pixels.height;
+        const double width = std::abs(zoomRect.Width()), height = std::abs(zoomRect.Height());
+        if (width < height * widthPerHeight)
+            SetSpan(zoomRect.left, zoomRect.right, height * widthPerHeight);
+        else
+            SetSpan(zoomRect.bottom, zoomRect.top, width / widthPerHeight);
+    }
+    transform.SetUsrRect(zoomRect);
+}
+
+void uiCanvas::KeepProportions() {
+    keptRatio = 1;
+    setZoomRect(zoomRect);
 }
 
 Rect uiCanvas::WithUnscaledAxis(Rect view) const {
@@ -192,6 +211,7 @@ void uiCanvas::ZoomToAspectRatio() {
 /// A pixel becomes `ratio` times as many units wide as it is high. The axis with the smaller span keeps it.
 void uiCanvas::ZoomToRatio(double ratio) {
     if (areaRect.IsEmpty()) return;
+    if (keptRatio) keptRatio = ratio;
     const DevRect& pixels = transform.GetDevRect();
     const double widthPerHeight = ratio * pixels.width / pixels.height;
 

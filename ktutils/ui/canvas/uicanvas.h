@@ -231,6 +231,9 @@ public:
     /// Resizing the window then keeps the scale, not the view.
     void setFixedScale(bool on) { fixedScale = on; }
     bool getFixedScale() const { return fixedScale; }
+    /// For drawings that must not be stretched: from now on each view is widened until both axes have the same scale,
+    /// or the ratio that the user zooms to later.
+    void KeepProportions();
 
     RectTransform& getRectTransform() { return transform; }
     const RectTransform& getRectTransform() const { return transform; }
@@ -460,6 +463,7 @@ private:
     void ZoomToRatio(double ratio);
     SizeT<double> PresentScale() const;
     void KeepFixedScale();
+    void ShowAskedView();
 
     // canvaslayout.cpp
     void PlaceScrollBar(Axis& axis, int id, long style, const wxRect& place);
@@ -495,6 +499,8 @@ private:
     bool dragging = false;
 
     std::optional<SizeT<double>> recordedScale;  ///< user units per pixel, for a fixed scale
+    std::optional<double> keptRatio;             ///< of a pixel's width in user units to its height
+    RectT<double> askedView;                     ///< before it was widened to that ratio
     Axis horizontal{.rulerPosition = kRulerTop, .rulerThickness = 0, .scrollBarThickness = kScrollBarThickness};
     Axis vertical{.rulerPosition = kRulerLeft, .rulerThickness = 0, .scrollBarThickness = kScrollBarThickness};
     wxColour rulerColour;
