@@ -93,7 +93,7 @@ TEST_F(Placing, EachEntryOfTheInsertMenuAddsItsElement) {
     };
     for (const auto& [label, added] : entries)
         EXPECT_EQ(Added(frame->GetMenuBar()->FindMenuItem("Insert", label), {{2, 2}}), added);
-    EXPECT_EQ(Added(0, {{-1.2, 2}}), "") << "on the ruler";
+    EXPECT_EQ(Added(0, {{-1.2, 2}}), "") << "outside the drawing area";
 }
 
 TEST_F(Placing, AButtonStandsForTheToolLastChosenFromItsPalette) {
