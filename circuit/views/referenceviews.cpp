@@ -34,11 +34,6 @@ int ObjectLayerOf(int canvasLayer) {
 
 // uiVqDeviceRef
 
-RectT<double> uiVqDeviceRef::GetSymbolRect() const {
-    const double length = GetElement().GetSymbolLength(), width = GetElement().GetSymbolWidth();
-    return {-length / 2, width / 2, length / 2, -width / 2};
-}
-
 void uiVqDeviceRef::Draw(uiDrawOptions& options) {
     if (GetEditorFrame()) uiVqSection::Draw(options);
 }
@@ -62,13 +57,6 @@ void uiVqDeviceRef::DrawLayerAt(uiDrawOptions& options, int layer, const KTPlace
     options.getMatrixStack().PopMatrix();
 }
 
-void uiVqDeviceRef::DrawSelection(uiDrawOptions& options) {
-    const auto [z, x] = getPosition();
-    options.getMatrixStack().PushMatrix(getAngle(), z, x);
-    options.UCS_DrawSelectionRect(GetSymbolRect());
-    options.getMatrixStack().PopMatrix();
-}
-
 bool uiVqDeviceRef::Contains(const PointT<double>& point) const {
     return ktIsPointInRect(GetSymbolRect(), GetElement().GetPlacement().ToObj(point)) || uiVqSection::Contains(point);
 }
@@ -78,7 +66,7 @@ bool uiVqDeviceRef::ContainsInLayerAt(const PointT<double>& point, int) const {
 }
 
 RectT<double> uiVqDeviceRef::getLocalInvalidateRect() const {
-    RectT<double> rect = uiVqSection::getLocalInvalidateRect();
+    RectT<double> rect = ktGetNormalRect(GetElement().GetBoundingRect());
     ktAccumulateRectBasic(rect, GetSymbolRect());
     return rect;
 }

@@ -7,17 +7,12 @@ class uiVqDeviceRef : public uiVqSection {
     VQ_DECLARE_VIEW(uiVqDeviceRef)
     void Draw(uiDrawOptions& options) override;
     void DrawLayerAt(uiDrawOptions& options, int layer, const KTPlacement& placement) override;
-    void DrawSelection(uiDrawOptions& options) override;
     bool Contains(const PointT<double>& point) const override;
     bool ContainsInLayerAt(const PointT<double>& point, int layer) const override;
     RectT<double> getLocalInvalidateRect() const override;
     RectT<double> getInvalidateRect() const override;
     std::vector<PointT<double>> GetEditHandles() const override { return {}; }
     void AddContextMenuItems(wxMenu& menu) override;
-
-private:
-    /// The box, in its own coordinates.
-    RectT<double> GetSymbolRect() const;
 };
 
 /// A box with the picture of its building block.

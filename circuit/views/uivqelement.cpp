@@ -57,6 +57,10 @@ void uiVqElement::Draw(uiDrawOptions& options) {
     if (GetEditorFrame()) DrawLabels(options);
 }
 
+void uiVqElement::DrawSelection(uiDrawOptions& options) {
+    options.UCS_DrawSelectionRect(ktGetPlacedRect(GetSymbolRect(), GetElement().GetPlacement()));
+}
+
 void uiVqElement::DrawPorts(uiDrawOptions& options) const {
     VqSymbolPainter painter(options);
     const VqElement& element = GetElement();
@@ -91,11 +95,11 @@ void uiVqElement::DrawZStepMarker(VqSymbolPainter& painter) const {
                         VqColours::kWhite);
 }
 
-RectT<double> uiVqElement::getLocalInvalidateRect() const {
+RectT<double> uiVqElement::GetSymbolRect() const {
     constexpr double kMargin =
         std::max(VqPort::kHitRadius, VqContactBase::kSymbolHeight) + VqSymbolPainter::kOutlineThickness;
-    RectT<double> rect = ktGetNormalRect(GetElement().GetBoundingRect());
-    ktGrowRect(rect, kMargin);
+    RectT<double> rect;
+    ktGrowRect(rect, GetElement().GetSymbolLength() / 2 + kMargin, GetElement().GetSymbolWidth() / 2 + kMargin);
     return rect;
 }
 

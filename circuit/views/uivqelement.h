@@ -15,9 +15,11 @@ class uiVqElement : public uiVqObject {
     KT_DECLARE_CLASS(uiVqElement)
 public:
     void Draw(uiDrawOptions& options) override;
+    /// Round the ports and contacts too: on the symbol's own outline the mark would hardly show.
+    void DrawSelection(uiDrawOptions& options) override;
     /// The labels too.
     bool Contains(const PointT<double>& point) const override;
-    RectT<double> getLocalInvalidateRect() const override;
+    RectT<double> getLocalInvalidateRect() const override { return GetSymbolRect(); }
     RectT<double> getInvalidateRect() const override;
 
     void Move(const PointT<double>& position) override;
@@ -35,6 +37,8 @@ protected:
     static constexpr RectT<double> kBody{-0.5, 0.5, 0.5, -0.5};
 
     VqElement& GetElement() const;
+    /// In the element's frame, with room for ports and contacts.
+    RectT<double> GetSymbolRect() const;
     /// Null for a view that is on no canvas.
     VqCircuitWatch* GetWatch() const { return watch_.get(); }
     /// In the element's frame, with the symbol's length and width as units.

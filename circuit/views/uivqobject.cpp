@@ -74,6 +74,7 @@ void uiVqObject::FollowToLayer() {
 wxMenu* uiVqObject::GetRightClickMenu(const PointT<double>& point) {
     msRightClickPosition = GetMenuPosition(point);
     menu_ = NewContextMenu();
+    menu_->FindItemByPosition(0)->Enable(false);  // the title, which would look like a command
     if (ktEditorFrame* frame = GetEditorFrame()) {
         const wxMenuItemList& items = menu_->GetMenuItems();
         if (!items.empty() && !items.GetLast()->GetData()->IsSeparator()) menu_->AppendSeparator();
