@@ -214,4 +214,34 @@ TEST_F(ZProfiles, PassiveSectionsShowTheirModesAndPower) {
     EXPECT_EQ(TakeMessages(), "Section is passive!");
 }
 
+TEST_F(ZProfiles, SectionsWithSeveralArmsShowTheirFirstAndAFilterIsLeftOut) {
+    AddGuide(20);
+    for (const char* kind : {"yjunction", "direcoupler", "mzi", "wgcross"})
+        Do(ktFormat("Ref& s = d.add%s(1,8,0); s.effindexte=2.5; s.effgroupindexte=3.6", kind).Str());
+    Do("d.objects[2].length=30; d.objects[3].length=40; d.objects[4].arm1length=50; d.objects[4].deltalength=20;"
+       "d.objects[5].armlength=30");
+    Do("Ref& f = d.addfirSection(1,9,0); Ref& x = f.smatspectrum; x.alloc(2,2,1); x.setportdata(1,1,1,1,a,a);"
+       "x.setportdata(2,2,1,1,b,b); x.initspecindices(); x.setindex(1,1,2,1,1); x.defineoptlength(1,180);"
+       "x.definewavelength(1,1.4); x.definewavelength(2,1.7); x.defineamplitude(1,1,0.5,0);"
+       "x.defineamplitude(1,2,0.5,0); f.refreshports()");
+    Link(1, 2, 2, 1);
+    Link(2, 2, 3, 1);
+    Link(3, 3, 6, 1);
+    Link(6, 2, 4, 1);
+    Link(4, 2, 5, 1);
+    AddSteadySource(1, 1);
+    Do("t.totaltime=0.01; t.run()");
+
+    const std::vector<SelectedSection> chain = GetSelectedSectionChain(Sections({1, 2, 3, 4, 5, 6}));
+    const CLDevice& device = *At<TDCalculator>("t").GetEngineDevice();
+    ZProfileData index;
+    ASSERT_TRUE(ComputeModeZData(device, chain, index, 0, 1, ModeQuantity::effectiveIndex));
+    EXPECT_THAT(std::vector(index.y.begin() + 4, index.y.end()), Each(2.5f));
+    EXPECT_EQ(index.x.back(), 20 + 30 + 40 + 50 + 2 * 30);
+
+    ModeZPowerData power;
+    ASSERT_TRUE(ComputeModeZPower(power, device, chain));
+    EXPECT_EQ(power.z.back(), index.x.back());
+}
+
 }  // namespace
