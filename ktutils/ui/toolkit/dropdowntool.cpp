@@ -81,6 +81,12 @@ void ktDropDownTool::CreatePalette() {
     palette_ = new wxPopupTransientWindow(&bar_, wxPU_CONTAINS_CONTROLS);
     palette_->Bind(wxEVT_CHAR_HOOK,
                    [this](wxKeyEvent& key) { key.GetKeyCode() == WXK_ESCAPE ? ClosePalette() : key.Skip(); });
+    palette_->Bind(wxEVT_SHOW, [this](wxShowEvent& event) {
+        event.Skip();
+        // The palette had the pointer, so the bar has not learnt that it has left the arrow.
+        wxMouseEvent leaving(wxEVT_LEAVE_WINDOW);
+        if (!event.IsShown() && !bar_.IsBeingDeleted()) bar_.ProcessWindowEvent(leaving);
+    });
     auto* panel = new wxPanel(palette_, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_THEME);
     auto* grid = new wxGridSizer(columns_);
     for (const ktDropDownItem& item : items_)
