@@ -15,7 +15,7 @@
 namespace {
 
 const wxSize kListSize(170, 200);
-const wxSize kGridSize(400, 240);
+const wxSize kGridSize(400, 290);
 constexpr int kNameWidth = 120;
 constexpr bool kUnitsColumn = false;
 

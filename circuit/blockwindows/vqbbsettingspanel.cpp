@@ -60,7 +60,10 @@ VqBBSettingsPanel::VqBBSettingsPanel(wxWindow* parent, VqBB& block) : block_(&bl
     symbolPreview_ = AddPreview("IDC_SYMBOL_PREVIEW");
     version_ = new VqVersionBox(this, "BB Version", block, kIdVersion, kIdSetVersion);
     GetSizer()->Add(version_, wxSizerFlags().Border());
-    for (const int id : {kIdToolPath, kIdSymbolPath}) Field(id).SetBackgroundColour(ktReadOnlyFieldColour());
+    for (const int id : {kIdToolPath, kIdSymbolPath}) {
+        Field(id).SetBackgroundColour(ktReadOnlyFieldColour());
+        Field(id).SetCanFocus(false);
+    }
 
     Bind(wxEVT_BUTTON, &VqBBSettingsPanel::OnCommand, this, kIdSelectSymbol, kIdSetSizes);
     Bind(wxEVT_TEXT_ENTER, &VqBBSettingsPanel::OnCommand, this, kIdSizeZ, kIdSizeX);
