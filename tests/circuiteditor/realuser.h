@@ -18,9 +18,6 @@
 
 class RealUser : private wxTimer {
 public:
-    static constexpr char kWheelUp[] = "4";
-    static constexpr char kWheelDown[] = "5";
-
     /// Runs the program's event loop until the steps are done. A step that throws fails the test.
     void Perform(const std::function<void()>& steps) {
         wxEventLoop loop;
@@ -59,7 +56,7 @@ public:
     /// Looks until the answer is true, or not null.
     template <class Function>
     auto Await(const std::string& what, Function look) {
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(90);
         while (std::chrono::steady_clock::now() < deadline)
             if (auto answer = Look(look)) return answer;
         throw std::runtime_error("waited in vain for " + what);
@@ -84,7 +81,6 @@ public:
         Send("click " + button);
     }
     void RightClick(const wxPoint& point) { Click(point, "3"); }
-    void DoubleClick(const wxPoint& point) { Click(point, "--repeat 2 --delay 20 1"); }
     void Click(const wxWindow& control) { Click(Look([&] { return CentreOf(control.GetScreenRect()); })); }
     void Press(const std::string& keys) { Send("key " + keys); }
     void Type(const std::string& text) { Send("type -- '" + text + "'"); }

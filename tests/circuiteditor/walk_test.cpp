@@ -78,12 +78,11 @@ protected:
             const wxRect rect = panel.GetGrid().GetRowRect(RowNamed(panel, row));
             return panel.GetGrid().ClientToScreen(wxPoint(nameWidth + 20, RealUser::CentreOf(rect).y));
         }));
+        user.Await("the cell of " + row, [&] { return FindInside<wxPropEditor>(sheet)->IsEditing(); });
     }
 
     void Enter(wxWindow& sheet, const std::string& row, const std::string& text) {
-        const wxPropEditor& grid = *user.Look([&] { return FindInside<wxPropEditor>(sheet); });
         ClickValue(sheet, row);
-        user.Await("the cell of " + row, [&] { return grid.IsEditing(); });
         user.Press("ctrl+a");
         user.Type(text);
         user.Press("Return");
@@ -92,7 +91,8 @@ protected:
 
     template <class Window>
     Window& OpenRow(wxWindow& sheet, const std::string& row) {
-        return Bring<Window>("the editor of " + row, [&] { ClickValue(sheet, row); });
+        ClickValue(sheet, row);
+        return Bring<Window>("the editor of " + row, [&] { user.Press("space"); });
     }
 
     // The tree and the canvas
@@ -170,7 +170,8 @@ protected:
         user.Click(InTree(guide));
         user.Press("ctrl+c");
         user.Await("the copy", [&] { return ktGetPrjNodeRefFromClipboard() == &guide; });
-        editor = &Bring<VqEditorFrame>("the editor", [&] { user.DoubleClick(InTree(circuit)); });
+        user.Click(InTree(circuit));
+        editor = &Bring<VqEditorFrame>("the editor", [&] { user.Press("Return"); });
     }
 
     void DrawTheLaser() {
@@ -234,32 +235,31 @@ protected:
     void DescribeTheMonitor() {
         ktPropertyEditor& sheet = OpenSheet(kMonitor);
         auto& dialog = OpenRow<DDialog>(sheet, "instruments");
-        auto& kinds = dynamic_cast<wxChoice&>(*user.Look([&] { return FindChild(&dialog, "IDC_VQ_NEW_INST"); }));
-        while (user.Look([&] { return kinds.GetSelection(); }) != 0)
-            user.Click(user.Look([&] { return RealUser::CentreOf(kinds.GetScreenRect()); }),
-                       user.Look([&] { return kinds.GetSelection() < 0; }) ? RealUser::kWheelDown : RealUser::kWheelUp);
+        user.Press("Home");  // Facet Power
+        user.Await("the kind", [&] { return FindInside<wxChoice>(dialog)->GetSelection() == 0; });
         Click(dialog, "IDB_VQ_ADD_INST");
         user.Await("the instrument", [&] { return !FindInside<wxListBox>(dialog)->IsEmpty(); });
         CloseBackTo(sheet);
         CloseBackTo(*editor);
     }
 
-    void TurnToPageWith(wxNotebook& book, const char* control) {
-        const auto page = [&] { return book.GetCurrentPage(); };
-        for (wxWindow* shown = user.Look(page); !user.Look([&] { return FindChild(shown, control); });) {
-            user.Press("ctrl+Next");
-            shown = user.Await("the next page", [&] { return page() == shown ? nullptr : page(); });
-        }
+    wxWindow& TurnTo(wxNotebook& book, const wxString& title) {
+        user.Click(user.Look([&] {
+            wxPoint point(0, book.GetCharHeight() + 4);
+            const auto isOnTab = [&](int tab) { return tab != wxNOT_FOUND && book.GetPageText(tab) == title; };
+            while (point.x < book.GetSize().x && !isOnTab(book.HitTest(point))) ++point.x;
+            return book.ClientToScreen(point + wxPoint(4, 0));
+        }));
+        user.Await("the page", [&] { return book.GetPageText(book.GetSelection()) == title; });
+        return *user.Look([&] { return book.GetCurrentPage(); });
     }
 
     void RunTheCalculator() {
         auto& calculator = Bring<TDFrame>("the calculator", [&] { ClickButton(kVqIdCalculator); });
         wxNotebook& book = *user.Look([&] { return FindInside<wxNotebook>(calculator); });
-        wxWindow& runPage = *user.Look([&] { return book.GetCurrentPage(); });
+        Fill(TurnTo(book, "Control"), "IDC_RANDSEED", "1");
+        wxWindow& runPage = TurnTo(book, "Main");
         Fill(runPage, "IDC_TTOT", "1.5");
-        TurnToPageWith(book, "IDC_RANDSEED");
-        Fill(*user.Look([&] { return book.GetCurrentPage(); }), "IDC_RANDSEED", "1");
-        TurnToPageWith(book, "IDC_START");
         Click(runPage, "IDC_START");
         user.Await("the end of the run", [&] {
             if (!boxes.texts.empty()) throw std::runtime_error(boxes.texts.front());
