@@ -72,8 +72,10 @@ int VqBlockPalette::GetNumBlocks() const {
 void VqBlockPalette::SetBBButton(int block) {
     Refill();
     if (block < 1 || block > GetNumBlocks()) return;
+    const VqBB* wanted = frame_.GetCircuit()->GetBBLibraryList().GetBB(block);
+    if (!wanted->GetDevice()) return;  // the button could not show it
     chosen_ = block;
-    chosenBlock_ = frame_.GetCircuit()->GetBBLibraryList().GetBB(block);
+    chosenBlock_ = wanted;
     if (button_) button_->ShowItem(IdOfBlock(block));
 }
 

@@ -1,5 +1,7 @@
 #include "circuit/tools/placementtools.h"
 
+#include <cmath>
+
 #include "circuit/blocks/vqbblibrarylist.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/frame/vqeditorframe.h"
@@ -9,8 +11,9 @@
 
 namespace {
 
+/// A pointer is not exact enough for more than six decimals.
 Verbatim Coordinate(double value) {
-    return Verbatim(dtoa(uiWithoutRoundingError(value)));
+    return Verbatim(dtoa(uiWithoutRoundingError(std::round(value * 1e6) / 1e6)));
 }
 
 }  // namespace

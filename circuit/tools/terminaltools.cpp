@@ -25,6 +25,8 @@ constexpr struct {
     {"addmonitor", "IDC_Vq_monitor_port_waiting", "IDC_Vq_monitor_port_found"},
 };
 
+constexpr char kPortIsLinked[] = "This port already has a link.";
+
 /// The terminal if it is a port and lies under the point, else null.
 const VqPort* PortIfHit(const VqTerminal* terminal, const Point& point) {
     const auto* port = dynamic_cast<const VqPort*>(terminal);
@@ -79,6 +81,7 @@ bool uiVqTerminalPlacementEditor::OnMoving(wxMouseEvent& event, Point& point) {
 
 bool uiVqTerminalPlacementEditor::Place(const wxPoint& pixel, Point point) {
     const VqTerminal* target = FindTarget(point);
+    ShowStatus(target ? "" : DescribeTakenTerminal(point));
     if (!target) return false;
     const KTString call = TakeTarget(*target);
     ShowCursor(nullptr, pixel);
@@ -120,6 +123,12 @@ const VqTerminal* uiVqLinkPlacementEditor::FindTarget(const Point& point) const 
     return first && GetCircuit().GetElementAt(first->object)->GetPort(first->terminal) == port ? nullptr : port;
 }
 
+const char* uiVqLinkPlacementEditor::DescribeTakenTerminal(const Point& point) const {
+    const VqPort* port = SearchPort(point);
+    if (port && IsLabelled(*port)) return "A labelled port takes no link.";
+    return port && port->GetLink() ? kPortIsLinked : "";
+}
+
 uiVqWirePlacementEditor::uiVqWirePlacementEditor(VqEditorFrame& frame)
     : uiVqConnectionPlacementEditor(frame, "addwire",
                                     {{{"IDC_Vq_wire_contact1_waiting", "IDC_Vq_wire_contact1_found"},
@@ -144,6 +153,15 @@ const VqTerminal* uiVqAttachmentPlacementEditor::FindTarget(const Point& point) 
     if (!port) return nullptr;
     const bool isTaken = kind_ == kMonitor ? port->GetMonitor() != nullptr : port->GetOptoSource() || port->GetLink();
     return isTaken ? nullptr : port;
+}
+
+const char* uiVqAttachmentPlacementEditor::DescribeTakenTerminal(const Point& point) const {
+    if (kind_ == kCurrDrive || kind_ == kVoltDrive)
+        return SearchContact(point) ? "This contact already has a drive." : "";
+    const VqPort* port = SearchPort(point);
+    if (!port) return "";
+    if (kind_ == kMonitor) return "This port already has a monitor.";
+    return port->GetLink() ? kPortIsLinked : "This port already has an optical source.";
 }
 
 const char* uiVqAttachmentPlacementEditor::GetCursorName(const VqTerminal* target) const {

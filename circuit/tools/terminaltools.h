@@ -1,7 +1,7 @@
 #pragma once
 
 // The tools that put something on a port or a contact. Their cursor tells whether a click would be of use; one that is
-// not changes nothing and says nothing.
+// not changes nothing; the status bar says so when the terminal is taken.
 
 #include <optional>
 
@@ -21,6 +21,8 @@ public:
 protected:
     /// The terminal under the point, if the tool can use it; else null.
     virtual const VqTerminal* FindTarget(const PointT<double>& point) const = 0;
+    /// For a point without a target; empty unless a terminal there is taken.
+    virtual const char* DescribeTakenTerminal(const PointT<double>& /*point*/) const { return ""; }
     /// A literal, for the pointer over that target or over none.
     virtual const char* GetCursorName(const VqTerminal* target) const = 0;
     /// The call on the circuit that a click on the target runs; empty for none.
@@ -71,6 +73,7 @@ public:
 
 private:
     const VqTerminal* FindTarget(const PointT<double>& point) const override;
+    const char* DescribeTakenTerminal(const PointT<double>& point) const override;
 };
 
 class uiVqWirePlacementEditor : public uiVqConnectionPlacementEditor {
@@ -90,6 +93,7 @@ public:
 
 private:
     const VqTerminal* FindTarget(const PointT<double>& point) const override;
+    const char* DescribeTakenTerminal(const PointT<double>& point) const override;
     const char* GetCursorName(const VqTerminal* target) const override;
     KTString TakeTarget(const VqTerminal& target) override;
 

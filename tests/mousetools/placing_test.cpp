@@ -110,10 +110,11 @@ TEST_F(Placing, AButtonStandsForTheToolLastChosenFromItsPalette) {
     EXPECT_EQ(Added(kVqIdJoinButton, {{2, 2}}), "VqPowerCoupler");
 }
 
-TEST_F(Placing, ATakenTerminalIsRefusedWithoutAWord) {
+TEST_F(Placing, ATakenTerminalIsRefusedWithoutAMessageBox) {
     Do("d.addgainwgsection(1,2,0); d.addgainwgsection(1,5,0); d.addgainwgsection(1,8,0); d.addlink(1,1,2,2,1)");
     OpenEditor();
     EXPECT_EQ(Added(kVqIdLink, {LeftPort(8), LeftPort(8), RightPort(2), LeftPort(5)}), "");
+    EXPECT_EQ(FindShown<VqEditorFrame>()->GetStatusBar()->GetStatusText(), "This port already has a link.");
     EXPECT_EQ(Added(0, {RightPort(5)}), "VqLink");
     EXPECT_EQ(Added(kVqIdOptoSource, {RightPort(2), LeftPort(2), LeftPort(2)}), "VqOptoSource");
     EXPECT_EQ(Added(kVqIdMonitor, {RightPort(2), RightPort(2)}), "VqMonitor") << "under the end of a link";
