@@ -1,7 +1,10 @@
-#include "circuit/sections/vqtapersection.h"
+#include "circuit/blocks/vqdeviceref.h"
+#include "circuit/passives/vqfirsection.h"
+#include "circuit/sections/vqdispwgsection.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/options/circuitsettings.h"
 #include "editorfixture.h"
+#include "support/formuser.h"
 #include "ui/canvas/uilayer.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/projects/nodeclipboard.h"
@@ -31,6 +34,8 @@ TEST_F(CircuitEditor, OneWindowShowsTheCircuitAndGoesWithItsProject) {
     EXPECT_THAT(MenuTitles(frame), ElementsAre("File", "Edit", "View", "Insert", "Object", "Tools"));
     for (const auto& object : frame.GetCircuit()->GetObjects()) EXPECT_TRUE(object->GetView()) << object->GetTypeName();
     EXPECT_EQ(&OpenEditor(), &frame);
+    frame.UpdateWindowUI(wxUPDATE_UI_RECURSE);
+    EXPECT_TRUE(frame.GetCanvas()->FindWindow(uiCanvas::kHScrollBarId)->IsEnabled()) << "its id is a command's too";
 
     Choose(frame, kVqIdCalculator);
     Choose(frame, kVqIdGainFitter);
@@ -143,6 +148,56 @@ TEST_F(CircuitEditor, MatricesArePastedWhereTheyFit) {
     ChooseFor(frame, 1, kVqIdPasteSMatrixTM);
     EXPECT_EQ(boxes.texts.size(), 1u);
     EXPECT_EQ(Saved(), before);
+}
+
+TEST_F(CircuitEditor, FilterSettingsThatWereAcceptedAreOneStep) {
+    AddRidgeGuide();
+    Do("v.rvp.nx=20; v.rvp.ny=60; Ref& s = d.adddispwgsection(1,4,0); s.length=100; g.copy(); s.pastewgref();"
+       "s.dispmodel.firlength=4; Ref& f = d.addfirSection(1,8,0); f.tailwidth=1/8");
+    VqEditorFrame& frame = OpenEditor();
+    boxes.answer = wxID_YES;
+    const auto inspect = [&](int object, const char* length) {
+        const WhenShown<DDialog> user([&](DDialog& dialog) {
+            FormUser(dialog).Type("IDC_FIRLENGTH", length);
+            FormUser(dialog).Press("IDC_PLOT");
+            FormUser(dialog).Press("IDC_CLOSE");
+        });
+        ChooseFor(frame, object, kVqIdInspectFilters);
+    };
+
+    inspect(1, "8");
+    const DispModel& dispersion = At<VqDispWGSection>("s").dispmodel;
+    EXPECT_EQ(dispersion.firlength, 8);
+    EXPECT_EQ(dispersion.GetSpectrum().GetNumLambdas(), 8) << "what the dialog has computed is kept";
+
+    At<VqFIRSection>("f").smatspectrum = dispersion.GetSpectrum();
+    inspect(2, "16");
+    EXPECT_EQ(At<VqFIRSection>("f").firlength, 16);
+    EXPECT_EQ(At<VqFIRSection>("f").tailwidth.GetExpression(), "1/8");
+
+    Undo(frame);
+    Undo(frame);
+    EXPECT_EQ(Number("d.objects[1].dispmodel.firlength"), 4);
+    EXPECT_EQ(Number("d.objects[2].firlength"), 64);
+}
+
+TEST_F(CircuitEditor, ASubCircuitIsEditedInAWindowOfItsOwnWithinTheSameHistory) {
+    auto reference = std::make_unique<VqDeviceRef>();
+    reference->SetObjectLayer(At<VqDevice>("d").GetObjectLayer(1));
+    reference->SetSubDevice(At<VqDevice>("d").AddSubDevice(std::make_unique<VqDevice>()));
+    At<VqDevice>("d").AddObject(std::move(reference));
+    Do("d.subvqdevices[1].name=Arm; d.subvqdevices[1].addfacet(1,0,0)");
+    VqEditorFrame& frame = OpenEditor();
+    ChooseFor(frame, 1, kCmdShowClicked);
+    auto& inner = dynamic_cast<VqEditorFrame&>(*frame.GetDependentFrames().at(0));
+    EXPECT_EQ(inner.GetTitle(), "Trelion Circuit: C: Arm");
+    EXPECT_FALSE(IsEnabled(inner, kVqIdCalculator));
+
+    ChooseFor(inner, 1, kVqIdRotateLeft);
+    EXPECT_EQ(inner.GetCircuit()->GetObjectAt(1)->GetPlacement().angle, 90);
+    Undo(frame);
+    EXPECT_EQ(inner.GetCircuit(), &At<VqDevice>("d.subvqdevices[1]"));
+    EXPECT_EQ(inner.GetCircuit()->GetObjectAt(1)->GetPlacement().angle, 0);
 }
 
 TEST_F(CircuitEditor, NamingTheZStepSectionLeavesTheHistoryAlone) {
