@@ -13,6 +13,7 @@
 #include "editor/tools/uieditortool.h"
 #include "editor/views/uiappplacedobject.h"
 #include "ui/mainwindow/projectcommands.h"
+#include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktproject.h"
 #include "ui/toolkit/busycursor.h"
 #include "ui/toolkit/wxtext.h"
@@ -67,9 +68,10 @@ bool ktEditorFrame::TryBefore(wxEvent& event) {
     const bool isCommand = event.GetEventType() == wxEVT_MENU;
     const bool isQuery = event.GetEventType() == wxEVT_UPDATE_UI && event.GetId() > 0;
     if ((isCommand || isQuery) && ComesFromAnotherWindow(event)) return true;
+    if (isQuery && !IsMenuEvent(event)) return true;  // the canvas's scroll bars have the ids of commands
     if (isCommand && !IsCommandEnabled(event.GetId())) return true;
     if (isQuery && (!device_ || IsDragging())) {
-        // The toolbar keeps its looks, or it would flash at every click. So do the canvas's scroll bars.
+        // The toolbar keeps its looks, or it would flash at every click.
         const wxObject* asker = event.GetEventObject();
         if (asker == this || !dynamic_cast<const wxWindow*>(asker)) static_cast<wxUpdateUIEvent&>(event).Enable(false);
         return true;

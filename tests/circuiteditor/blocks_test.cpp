@@ -29,7 +29,8 @@ protected:
     BlockWindows() {
         CircuitSettings.bbLibDirPath = folder.Path().string();
         Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Delay);"
-           "Ref& b = lib.subnodes[1]; Ref& bv = b.bbvariables; bv.addbbvariable(Len,2); bv.setbbvariabledefault(Len,100);"
+           "Ref& b = lib.subnodes[1]; Ref& bv = b.bbvariables; bv.addbbvariable(Len,2); "
+           "bv.setbbvariabledefault(Len,100);"
            "b.addsubnode(VqBBDevice,Inside); Ref& m = b.subnodes[1].vqbbdevice; Ref& s = m.addgainwgsection(1,4,0);"
            "s.length=Len; m.labelslist.setportlabel(1,1); m.labelslist.setportlabel(1,2);"
            "m.labelslist.setcontactlabel(1,1)");
@@ -176,7 +177,8 @@ TEST_F(BlockWindows, LibrariesAreChosenInOneStepAndThoseInUseStay) {
     const auto listed = [&] {
         std::string names;
         const VqBBLibraryList& list = frame.GetCircuit()->GetBBLibraryList();
-        for (int i = 1; i <= list.GetNumLibraries(); ++i) names += GetProjectFileNameOnly(list.GetLibrary(i)).Str() + " ";
+        for (int i = 1; i <= list.GetNumLibraries(); ++i)
+            names += GetProjectFileNameOnly(list.GetLibrary(i)).Str() + " ";
         return names;
     };
 
@@ -229,9 +231,9 @@ TEST_F(BlockWindows, NothingEditsAnInstance) {
     EXPECT_EQ(instance.GetMenuBar()->FindMenu("Insert"), wxNOT_FOUND);
 
     SelectObjects(instance, {1});
-    for (const int id : std::initializer_list<int>{kCmdCut, kCmdPaste, kCmdDelete, kCmdSaveProject, kVqIdRotateLeft,
-                                                   kVqIdPasteWGRef, kVqIdSetZStepRefSection, kVqIdRivexOptions,
-                                                   kVqIdDeviceProperties, kVqIdCalculator})
+    for (const int id :
+         std::initializer_list<int>{kCmdCut, kCmdPaste, kCmdDelete, kCmdSaveProject, kVqIdRotateLeft, kVqIdPasteWGRef,
+                                    kVqIdSetZStepRefSection, kVqIdRivexOptions, kVqIdDeviceProperties, kVqIdCalculator})
         EXPECT_FALSE(IsEnabledFor(instance, 1, id)) << id;
     SendKey(*instance.GetCanvas(), WXK_DELETE);
     SendKey(*instance.GetCanvas(), WXK_RIGHT);

@@ -77,8 +77,8 @@ TEST_F(CircuitEditor, RotationsTurnTheClickedElement) {
     const struct {
         int command;
         double angle;
-    } turns[] = {{kVqIdRotateLeft, 90},   {kVqIdRotateLeft, 180}, {kVqIdRotateLeft, -90}, {kVqIdRotate180, 90},
-                 {kVqIdRotate180, -90},   {kVqIdRotateRight, 180}, {kVqIdRotate180, 0}};
+    } turns[] = {{kVqIdRotateLeft, 90}, {kVqIdRotateLeft, 180},  {kVqIdRotateLeft, -90}, {kVqIdRotate180, 90},
+                 {kVqIdRotate180, -90}, {kVqIdRotateRight, 180}, {kVqIdRotate180, 0}};
     for (const auto& [command, angle] : turns) {
         ChooseFor(frame, 1, command);
         EXPECT_EQ(std::remainder(frame.GetCircuit()->GetObjectAt(1)->GetPlacement().angle - angle, 360), 0) << angle;
@@ -286,9 +286,7 @@ TEST_F(CircuitEditor, ADriveThatAScriptRemovesLeavesTheOpenCalculator) {
 
 TEST_F(CircuitEditor, HidingTheCurrentLayerEndsAPlacementToolOnly) {
     VqEditorFrame& frame = OpenEditor();
-    const struct {
-        int chosen, afterwards;
-    } tools[] = {{kVqIdLink, kCmdSelectTool}, {kCmdZoomTool, kCmdZoomTool}};
+    const struct { int chosen, afterwards; } tools[] = {{kVqIdLink, kCmdSelectTool}, {kCmdZoomTool, kCmdZoomTool}};
     for (const auto& [chosen, afterwards] : tools) {
         Choose(frame, chosen);
         Do("d.objectlayers.layers[1].hide()");

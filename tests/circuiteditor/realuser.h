@@ -81,7 +81,9 @@ public:
         Send("click " + button);
     }
     void RightClick(const wxPoint& point) { Click(point, "3"); }
-    void Click(const wxWindow& control) { Click(Look([&] { return CentreOf(control.GetScreenRect()); })); }
+    void Click(const wxWindow& control) {
+        Click(Look([&] { return CentreOf(control.GetScreenRect()); }));
+    }
     void Press(const std::string& keys) { Send("key " + keys); }
     void Type(const std::string& text) { Send("type -- '" + text + "'"); }
 

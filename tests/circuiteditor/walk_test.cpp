@@ -41,9 +41,8 @@ protected:
     Window& Bring(const std::string& what, const std::function<void()>& action) {
         const wxTopLevelWindow* before = user.Look([&] { return ActiveWindow(); });
         action();
-        Window& window = *user.Await(what, [&] {
-            return ActiveWindow() == before ? nullptr : dynamic_cast<Window*>(ActiveWindow());
-        });
+        Window& window = *user.Await(
+            what, [&] { return ActiveWindow() == before ? nullptr : dynamic_cast<Window*>(ActiveWindow()); });
         user.AwaitRest([&] { return window.GetScreenRect(); });
         return window;
     }
@@ -86,7 +85,9 @@ protected:
         user.Press("ctrl+a");
         user.Type(text);
         user.Press("Return");
-        user.Await(text, [&] { return RowNamed(*FindInside<PropertyEditorPnl>(sheet), row)->GetValue()->MakeString() == text; });
+        user.Await(text, [&] {
+            return RowNamed(*FindInside<PropertyEditorPnl>(sheet), row)->GetValue()->MakeString() == text;
+        });
     }
 
     template <class Window>
@@ -116,7 +117,8 @@ protected:
         return OnCanvas([=](const VqDevice&) { return ktPlanPoint(z, x); });
     }
     wxPoint Port(int element, int port) {
-        return OnCanvas([=](const VqDevice& laser) { return laser.GetElementAt(element)->GetPort(port)->GetPosition(); });
+        return OnCanvas(
+            [=](const VqDevice& laser) { return laser.GetElementAt(element)->GetPort(port)->GetPosition(); });
     }
     wxPoint Contact(int element) {
         return OnCanvas([=](const VqDevice& laser) {
@@ -125,14 +127,16 @@ protected:
         });
     }
     wxPoint Symbol(int object) {
-        return OnCanvas([=](const VqDevice& laser) { return laser.GetObjectAt(object)->GetPlacedBoundingRect().getCentre(); });
+        return OnCanvas(
+            [=](const VqDevice& laser) { return laser.GetObjectAt(object)->GetPlacedBoundingRect().getCentre(); });
     }
 
     /// `toTheRight` reaches the arrow beside it.
     void ClickButton(int id, int toTheRight = 0) {
         user.Click(user.Look([&] {
             const wxAuiToolBar& bar = *editor->GetEditorToolBar();
-            return bar.ClientToScreen(RealUser::CentreOf(bar.GetToolRect(bar.FindToolByIndex(bar.GetToolIndex(id) + toTheRight)->GetId())));
+            return bar.ClientToScreen(
+                RealUser::CentreOf(bar.GetToolRect(bar.FindToolByIndex(bar.GetToolIndex(id) + toTheRight)->GetId())));
         }));
     }
     void TakeTool(int button) {
