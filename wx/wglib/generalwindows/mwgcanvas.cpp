@@ -43,6 +43,7 @@ MwgCanvas::MwgCanvas(WGuideFrame& frame) : uiCanvas(&frame, wxDefaultPosition, w
     setBackgroundUICClass(background_);
     setBorderWidth(2 * kHandlePixels);
     setRulerLabels("um", "um");
+    KeepProportions();
     EnableScrollBars(true, true);
     setSelectionEditor(std::make_unique<MwgShapeTool>(*this));
     CreateDefaultLayers();
