@@ -292,6 +292,7 @@ bool uiShapeEditorBase::OnMoving(wxMouseEvent& event, Point& point) {
     if (!drag_->moved) return true;
 
     DragTo(event, point);
+    if (!getCanvas().HasDirtyRegions()) return true;  // snapped to where it was
     getCanvas().DrawTempObjects(nullptr, true);
     getCanvas().RefreshNow();
     return true;
