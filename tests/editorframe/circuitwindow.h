@@ -26,10 +26,7 @@ inline bool IsEnabled(wxFrame& frame, int id) {
 inline std::string RecordOf(const ktEditorFrame& frame) {
     FBuff record;
     frame.GetDevice()->WriteBlock(record);
-    record.rewind();
-    std::string text;
-    while (const char* line = record.gets()) (text += line) += '\n';
-    return text;
+    return std::string(record.Text());
 }
 
 /// The objects whose views the canvas draws, in that order, by their indices in the document.

@@ -1,5 +1,6 @@
 // What the window does for documents with several layers, an order and polygons, which circuits do not have.
 
+#include "common/geometry/polygonshapes.h"
 #include "editor/views/uiappplacedobject.h"
 #include "editor/views/uiobjectfactory.h"
 #include "editorframe/circuitwindow.h"
@@ -8,6 +9,9 @@
 
 class TestBoxView : public uiAppPlacedObject {
     KT_DECLARE_CLASS(TestBoxView)
+public:
+    bool ContainsAt(const PointT<double>& point) const override { return GetPlacedObject().ContainsPoint(point, 2); }
+    wxMenu* GetRightClickMenu(const PointT<double>&) override { return nullptr; }
 };
 
 KT_IMPLEMENT_CLASS(TestBoxView, uiAppPlacedObject)
@@ -119,6 +123,27 @@ TEST_F(StructureWindow, ViewsFollowTheOrderOfTheObjectsAndStaySelected) {
     }
     Do("n.device.changeorder(3,1)");
     EXPECT_THAT(ShownObjects(frame), ElementsAre(1, 2, 3));
+}
+
+TEST_F(StructureWindow, VerticesComeAndGoWhereTheUserHasClicked) {
+    auto& polygon = static_cast<TestBox&>(*frame.GetDevice()->GetObjectAt(2));  // at (12, 10)
+    polygon.GetShapeObject().SetShape(std::make_unique<KTPolygon>());
+    for (const ktPlanPoint corner : {ktPlanPoint(0, 4), {4, -4}, {-4, -4}}) polygon.GetShapeObject().InsertVertex(1, corner);
+    CanvasUser(*frame.GetCanvas()).ShowFrom({0, 0}, 8);
+    const auto chooseAt = [&](int command, double z, double x) {
+        wxMouseEvent click(wxEVT_RIGHT_DOWN);
+        click.SetPosition(frame.GetCanvas()->ToDev(z, x));
+        frame.GetCanvas()->ProcessWindowEvent(click);
+        uiCanvas::mspLastRightClickObject = frame.GetCanvas()->getLayer(2).getObject(2);
+        Choose(frame, command);
+        return polygon.GetShapeObject().GetVertices();
+    };
+
+    using P = ktPlanPoint;
+    EXPECT_EQ(chooseAt(kCmdRemoveVertex, 16, 6).size(), 3);
+    EXPECT_THAT(chooseAt(kCmdInsertVertex, 9, 11), ElementsAre(P(-3, 1), P(-4, -4), P(4, -4), P(0, 4)));
+    EXPECT_THAT(chooseAt(kCmdInsertVertex, 12, 5), ElementsAre(P(-3, 1), P(-4, -4), P(0, -5), P(4, -4), P(0, 4)));
+    EXPECT_THAT(chooseAt(kCmdRemoveVertex, 15, 7), ElementsAre(P(-3, 1), P(-4, -4), P(0, -5), P(0, 4)));
 }
 
 TEST_F(StructureWindow, CanvasLayersFollowTheLayersOfTheDocument) {
