@@ -33,11 +33,6 @@ void OpenInnerCircuit(VqEditorFrame& parent, VqDevice& circuit) {
     });
 }
 
-bool IsOnSelectedElement(const VqTerminal* terminal) {
-    const UICObject* view = terminal->GetElement()->GetView();
-    return view && view->IsSelected();
-}
-
 }  // namespace
 
 VqEditorFrame::VqEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
@@ -158,16 +153,11 @@ bool VqEditorFrame::IsToolCommand(int id) const {
     return VqElementTools::IsToolCommand(id) || ktEditorFrame::IsToolCommand(id);
 }
 
-void VqEditorFrame::SelectDependentsForCut() {
-    for (const VqAttachment* attachment : GetCircuit()->GetAll<VqAttachment>())
-        if (attachment->GetView() && std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement))
-            attachment->GetView()->Select();
-    GetCanvas()->OnUnorderedSelectionChanged();
-}
-
-bool VqEditorFrame::IsLeftOutOfCopy(const ktAppPlacedObject& object) const {
-    const auto* attachment = dynamic_cast<const VqAttachment*>(&object);
-    return attachment && !std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement);
+std::vector<const ktAppObject*> VqEditorFrame::GetCarriers(const ktAppObject& object) const {
+    std::vector<const ktAppObject*> elements;
+    if (const auto* attachment = dynamic_cast<const VqAttachment*>(&object))
+        for (const VqTerminal* end : attachment->GetEnds()) elements.push_back(end->GetElement());
+    return elements;
 }
 
 // Toolbar and menus

@@ -78,8 +78,7 @@ protected:
     void AddCanvasLayers(uiCanvas& canvas) override;
     void RegisterEditors() override;
     bool IsToolCommand(int id) const override;
-    void SelectDependentsForCut() override;
-    bool IsLeftOutOfCopy(const ktAppPlacedObject& object) const override;
+    std::vector<const ktAppObject*> GetCarriers(const ktAppObject& object) const override;
 
     bool AddDeviceToolButtons() override;
     bool AddToolButtonsHook1(wxAuiToolBar& bar) override;

@@ -1,6 +1,7 @@
 // Copy, Cut and Paste.
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "common/commands/statement.h"
 #include "common/geometry/rectangles.h"
@@ -110,17 +111,27 @@ std::vector<wxWeakRef<UICObject>> ktEditorFrame::OnCopy() {
 }
 
 void ktEditorFrame::OnCut() {
-    SelectDependentsForCut();
-    canvas_->OnUnorderedSelectionChanged();
-    const wxWeakRef<ktEditorFrame> alive(this);
-    const std::vector<wxWeakRef<UICObject>> copied = OnCopy();
-    if (!alive || !device_) return;
+    List<UICObject*> selection;
+    canvas_->getSelectionList(selection);
+    std::unordered_set<const KTObject*> selected;
+    for (const UICObject* view : selection) selected.insert(view->getPrjObject());
+    const auto isSelected = [&](const ktAppObject* object) { return selected.contains(object); };
+    const auto carriersOf = [this](const UICObject* view) {
+        return GetCarriers(static_cast<ktAppObject&>(*view->getPrjObject()));
+    };
 
-    List<UICObject*> doomed;
-    for (UICObject* view : copied)
-        if (view && !IsLeftOutOfCopy(static_cast<ktAppPlacedObject&>(*view->getPrjObject()))) doomed.append(view);
-    if (doomed.empty()) return;
-    if (doomed.size() != canvas_->GetNumSelectedObjects()) canvas_->setSelectionList(doomed);
+    for (int i = GetFirstObjectCanvasLayer(); i <= canvas_->getNumLayers(); ++i)
+        for (UICObject* view : canvas_->getLayer(i).getObjects())
+            if (view->CanSelect() && !carriersOf(view).empty() && std::ranges::all_of(carriersOf(view), isSelected))
+                view->Select();
+    canvas_->OnUnorderedSelectionChanged();
+
+    // Only what is on the clipboard is deleted. The views are gone if a message box has outlasted the window.
+    List<UICObject*> copied;
+    for (UICObject* view : OnCopy())
+        if (view && std::ranges::all_of(carriersOf(view), isSelected)) copied.append(view);
+    if (copied.empty()) return;
+    if (copied.size() != canvas_->GetNumSelectedObjects()) canvas_->setSelectionList(copied);
     DeleteSelection();
 }
 

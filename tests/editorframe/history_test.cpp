@@ -50,7 +50,7 @@ protected:
         const std::string length = ktFormat("w/%d", ++lengths_ + 2).Str();
         const WhenShown<ktPropertyEditor> typist([&](ktPropertyEditor& sheet) {
             wxPropEditor& grid = *FindInside<wxPropEditor>(sheet);
-            int row = 0;
+            int row = 1;
             while (grid.GetRowName(sheet.GetPanel().GetRow(row)) != "length") ++row;
             GridUser(grid).Enter(sheet.GetPanel().GetRow(row), length.c_str());
             sheet.Close();

@@ -42,7 +42,7 @@ TEST_F(EditorWindows, TwoWindowsOnOneDocumentShareEditsAndHistory) {
     EXPECT_EQ(RecordOf(second), before);
     EXPECT_THAT(ShownObjects(second), ElementsAre(1, 2, 3, 4, 5));
 
-    // Each window cuts its own selection, whichever of them the objects know.
+    // Each window cuts its own selection.
     for (ktEditorFrame* frame : {&Frame(), &second}) {
         Select(*frame, {1});
         Choose(*frame, kCmdCut);
@@ -75,7 +75,7 @@ TEST_F(EditorWindows, NoWindowTakesACommandWhileOneOfThemDrags) {
 TEST_F(EditorWindows, AWindowThatGoesInTheMiddleOfADragLeavesNoTrace) {
     AddChain();
     Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,24)");
-    Do("d.objects[1].z=w/3");
+    Do("d.objects[1].positionz=w/3");
     const std::string before = RecordOf(Frame());
     const auto startDrag = [&](CanvasUser& user) {
         user.Press({8, 12});
