@@ -2,7 +2,7 @@
 
 #include <wx/menu.h>
 
-#include <algorithm>
+#include <map>
 
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbbref.h"
@@ -15,6 +15,7 @@
 #include "circuit/tools/vqelementtools.h"
 #include "circuit/views/vqviews.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/tdframe.h"
 
@@ -151,6 +152,16 @@ void VqEditorFrame::RegisterEditors() {
 
 bool VqEditorFrame::IsToolCommand(int id) const {
     return VqElementTools::IsToolCommand(id) || ktEditorFrame::IsToolCommand(id);
+}
+
+/// Of the attachments that are left out, the user hears once for each kind.
+bool VqEditorFrame::RunCopyStatement(const KTString& statement) {
+    std::map<KTString, KTString> messages;
+    VqAttachment::onNotCopied = [&](const KTString& title, const KTString& text) { messages.emplace(title, text); };
+    const bool copied = ktEditorFrame::RunCopyStatement(statement);
+    VqAttachment::onNotCopied = nullptr;
+    for (const auto& [title, text] : messages) wxMessageBox(ToWx(text), ToWx(title), wxOK | wxICON_WARNING, this);
+    return copied;
 }
 
 std::vector<const ktAppObject*> VqEditorFrame::GetCarriers(const ktAppObject& object) const {

@@ -78,6 +78,7 @@ protected:
     void AddCanvasLayers(uiCanvas& canvas) override;
     void RegisterEditors() override;
     bool IsToolCommand(int id) const override;
+    bool RunCopyStatement(const KTString& statement) override;
     std::vector<const ktAppObject*> GetCarriers(const ktAppObject& object) const override;
 
     bool AddDeviceToolButtons() override;

@@ -12,7 +12,6 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/views/uiappplacedobject.h"
 #include "ui/canvas/uilayer.h"
-#include "ui/toolkit/busycursor.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -101,13 +100,18 @@ std::vector<wxWeakRef<UICObject>> ktEditorFrame::OnCopy() {
     }
 
     CopyPlan plan(selection, *device_);
-    // Not recorded: it changes nothing that could be undone.
-    if (!plan.views.empty() &&
-        !ktRunStatement(commandManager_, Call(device_->GetPath(), "copyobjects", Verbatim(plan.indices)), false))
+    const wxWeakRef<ktEditorFrame> alive(this);
+    if (!plan.views.empty() && !RunCopyStatement(Call(device_->GetPath(), "copyobjects", Verbatim(plan.indices))))
         return {};
+    if (!alive) return {};
     paste_.copiedGeneration = ktGetClipboard().GetGeneration();
     if (const wxString left = plan.DescribeWhatIsLeft(); !left.empty()) tell(left);
     return std::move(plan.views);
+}
+
+/// Not recorded: it changes nothing that could be undone.
+bool ktEditorFrame::RunCopyStatement(const KTString& statement) {
+    return ktRunStatement(commandManager_, statement, false);
 }
 
 void ktEditorFrame::OnCut() {

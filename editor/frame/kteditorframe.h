@@ -231,6 +231,8 @@ protected:
     virtual bool IsCanvasTool(int id) const;
     virtual void DoToolCommand(int id);
     virtual void DetachLayerEditors();
+    /// False when it has failed, and the user has been told why.
+    virtual bool RunCopyStatement(const KTString& statement);
     /// The objects that this one hangs on. It can be copied only with them; Cut takes it along when all are selected.
     virtual std::vector<const ktAppObject*> GetCarriers(const ktAppObject& /*object*/) const { return {}; }
 

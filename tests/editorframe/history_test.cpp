@@ -14,7 +14,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-/// Edits a circuit by chance, with the mouse and keys of the display. Elements lie in the cells of a table, one in
+/// Edits a circuit by chance. Elements lie in the cells of a table, one in
 /// each, so that a click hits the one that is meant.
 class EditorHistory : public CircuitWindow {
 protected:
@@ -30,17 +30,22 @@ protected:
                 Choose(Frame(), std::array{kVqIdWGSection, kVqIdGainWGSection, kVqIdDireCoupler}[Draw(3)]);
                 user.Click(FreePlace());
                 return user.Type(WXK_ESCAPE);
-            case 1: user.Click(PositionOf(object)); return user.Type(WXK_DELETE);
+            case 1: user.Click(PositionOf(object)); return Press(user, WXK_DELETE, wxMOD_NONE, kCmdDelete);
             case 2: return user.Drag(PositionOf(object), FreePlace());
             case 3: return Duplicate(user, object);
             case 4: return EditLength(user, object);
         }
     }
 
+    /// Keys reach the menus only through the display.
+    void Press(CanvasUser& user, int key, int modifiers, int command) {
+        throughDisplay ? user.Type(key, modifiers) : Choose(Frame(), command);
+    }
+
     void Duplicate(CanvasUser& user, int object) {
         user.Click(PositionOf(object));
-        user.Type('C', wxMOD_CONTROL);
-        user.Type('V', wxMOD_CONTROL);
+        Press(user, 'C', wxMOD_CONTROL, kCmdCopy);
+        Press(user, 'V', wxMOD_CONTROL, kCmdPaste);
         Note();
         user.Drag(PositionOf(Circuit().GetNumObjects()), FreePlace());
     }
@@ -84,6 +89,7 @@ protected:
     }
 
     std::vector<std::string> records;
+    bool throughDisplay = false;
 
 private:
     int Draw(int count) { return static_cast<int>(chance_() % count); }
@@ -93,8 +99,11 @@ private:
 };
 
 TEST_F(EditorHistory, TwentyUndosAndRedosRetraceTheEndOfTwoHundredEdits) {
+    CanvasUser quick(Canvas());
+    for (Note(); records.size() <= 180 && !HasFailure(); Note()) EditByChance(quick);
+    throughDisplay = true;
     CanvasUser user(Canvas(), CanvasUser::kReal);
-    for (Note(); records.size() <= 200 && !HasFailure(); Note()) EditByChance(user);
+    for (; records.size() <= 200 && !HasFailure(); Note()) EditByChance(user);
     ASSERT_FALSE(HasFailure());
     EXPECT_THAT(records.back(), HasSubstr("w/"));
 

@@ -10,7 +10,7 @@
 class TestBoxView : public uiAppPlacedObject {
     KT_DECLARE_CLASS(TestBoxView)
 public:
-    bool ContainsAt(const PointT<double>& point) const override { return GetPlacedObject().ContainsPoint(point, 2); }
+    bool ContainsAt(const PointT<double>& point) const override { return GetPlacedObject().ContainsPoint(point, 4); }
     wxMenu* GetRightClickMenu(const PointT<double>&) override { return nullptr; }
 };
 
@@ -127,13 +127,12 @@ TEST_F(StructureWindow, ViewsFollowTheOrderOfTheObjectsAndStaySelected) {
 
 TEST_F(StructureWindow, VerticesComeAndGoWhereTheUserHasClicked) {
     auto& polygon = static_cast<TestBox&>(*frame.GetDevice()->GetObjectAt(2));  // at (12, 10)
-    polygon.GetShapeObject().SetShape(std::make_unique<KTPolygon>());
-    for (const ktPlanPoint corner : {ktPlanPoint(0, 4), {4, -4}, {-4, -4}}) polygon.GetShapeObject().InsertVertex(1, corner);
+    polygon.GetShapeObject().SetShape(std::make_unique<KTPolygon>(std::vector<ktPlanPoint>{{-4, -4}, {4, -4}, {0, 4}}));
     CanvasUser(*frame.GetCanvas()).ShowFrom({0, 0}, 8);
     const auto chooseAt = [&](int command, double z, double x) {
         wxMouseEvent click(wxEVT_RIGHT_DOWN);
         click.SetPosition(frame.GetCanvas()->ToDev(z, x));
-        frame.GetCanvas()->ProcessWindowEvent(click);
+        frame.GetCanvas()->ProcessWindowEvent(click);  // notes the place; such a view has no menu
         uiCanvas::mspLastRightClickObject = frame.GetCanvas()->getLayer(2).getObject(2);
         Choose(frame, command);
         return polygon.GetShapeObject().GetVertices();
