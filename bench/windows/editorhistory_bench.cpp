@@ -14,7 +14,8 @@ constexpr int kColumns = 100;
 
 class OpenCircuit : public CircuitIn<RunningProgram> {
 public:
-    explicit OpenCircuit(const benchmark::State& state) : numElements(static_cast<int>(state.range())), frame(Build()) {}
+    explicit OpenCircuit(const benchmark::State& state)
+        : numElements(static_cast<int>(state.range())), frame(Build()) {}
 
     void Choose(int id) const {
         wxCommandEvent command(wxEVT_MENU, id);

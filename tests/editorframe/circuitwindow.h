@@ -43,7 +43,8 @@ inline void Select(ktEditorFrame& frame, const std::vector<int>& indices) {
     frame.GetCanvas()->UnselectAll();
     for (uiLayer* layer : frame.GetCanvas()->getLayers())
         for (UICObject* view : layer->getObjects())
-            if (std::ranges::count(indices, frame.GetDevice()->GetObjectIndex(static_cast<ktAppObject*>(view->getPrjObject()))))
+            if (std::ranges::count(indices,
+                                   frame.GetDevice()->GetObjectIndex(static_cast<ktAppObject*>(view->getPrjObject()))))
                 view->Select();
     frame.GetCanvas()->OnUnorderedSelectionChanged();
 }

@@ -20,7 +20,9 @@ class EditorHistory : public CircuitWindow {
 protected:
     static constexpr int kColumns = 4, kRows = 3;
 
-    EditorHistory() { Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,300)"); }
+    EditorHistory() {
+        Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,300)");
+    }
 
     void EditByChance(CanvasUser& user) {
         const int count = Circuit().GetNumObjects();
@@ -69,7 +71,8 @@ protected:
         for (;;) {
             const ktPlanPoint place(5 + 10 * Draw(kColumns), 4 + 8 * Draw(kRows));
             const auto isThere = [&](const auto& object) {
-                return std::abs(object->GetPosition().x - place.x) < 4 && std::abs(object->GetPosition().y - place.y) < 3;
+                return std::abs(object->GetPosition().x - place.x) < 4 &&
+                       std::abs(object->GetPosition().y - place.y) < 3;
             };
             if (std::ranges::none_of(Circuit().GetObjects(), isThere)) return place;
         }
@@ -154,7 +157,8 @@ TEST_F(EditorHistory, ATypedLineForAnOpenEditorCanBeUndone) {
 TEST_F(EditorHistory, ATypedLineThatFailsSaysWhy) {
     Frame();
     KtCommandInputCtrl& input = *ktApp::getInstance()->getCommandInputCtrl();
-    for (const char* path : {"app.subnodes[1].subnodes[1]", "app.subnodes[1].subnodes[0]", "app.subnodes[x]", "app.subnodes[1"}) {
+    for (const char* path :
+         {"app.subnodes[1].subnodes[1]", "app.subnodes[1].subnodes[0]", "app.subnodes[x]", "app.subnodes[1"}) {
         boxes.texts.clear();
         TypeLine("cls");
         TypeLine(path + std::string(".vqdevice.nonsense()"));

@@ -25,7 +25,8 @@ protected:
     void EditGrid(const std::vector<std::pair<const char*, const char*>>& entries, int button = kDialogOk) {
         const WhenShown<ktGridSettingsDialog> user([&](ktGridSettingsDialog& dialog) {
             KeepScreenshot(dialog, "grid-settings");
-            for (const auto& [field, text] : entries) dynamic_cast<wxTextCtrl*>(dialog.FindChild(field))->SetValue(text);
+            for (const auto& [field, text] : entries)
+                dynamic_cast<wxTextCtrl*>(dialog.FindChild(field))->SetValue(text);
             dialog.CloseWindow(button);
         });
         Choose(Frame(), kCmdGridSettings);
@@ -68,7 +69,8 @@ TEST_F(EditorSettings, TheGridLiesOnTheMultiplesOfItsSpacings) {
         const wxImage image = DrawCanvas();
         std::vector<bool> marked;
         for (const ktPlanPoint point : {ktPlanPoint(6, 4), {6, 4.5}, {7.5, 4.5}, {6.5, 4.5}})
-            marked.push_back(ColourAt(image, Canvas().ToDev(point.x, point.y)) != ColourAt(image, Canvas().ToDev(4, 2.5)));
+            marked.push_back(ColourAt(image, Canvas().ToDev(point.x, point.y)) !=
+                             ColourAt(image, Canvas().ToDev(4, 2.5)));
         return marked;
     };
     EXPECT_THAT(marks("1,0,0,3,2"), ElementsAre(true, false, false, false));
@@ -80,7 +82,8 @@ TEST_F(EditorSettings, TheGridLiesOnTheMultiplesOfItsSpacings) {
 
 TEST_F(EditorSettings, OptionsComeBackWholeAndBadOnesGiveTheirDefaults) {
     wxStringInputStream text(
-        "[editorOptions]\nsectionViewShowMaterials=0\nrixWhiteLevel=3.123456789\nrixBlackLevel=2\nalphaBlackLevel=dark\n"
+        "[editorOptions]\nsectionViewShowMaterials=0\nrixWhiteLevel=3.123456789\nrixBlackLevel=2\nalphaBlackLevel="
+        "dark\n"
         "structureOutlineRed=1\nstructureOutlineGreen=2\nfieldSchemePositive=99\nfieldSchemeNegative=5\n"
         "[sensorFluxOptions]\ndirection=3\n[ModeSensorPowerOptions]\ndirection=3\nrefdirection=2\n");
     wxFileConfig stored(text);

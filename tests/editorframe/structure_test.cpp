@@ -22,7 +22,8 @@ using testing::ElementsAre;
 
 class StructureFrame : public ktEditorFrame {
 public:
-    explicit StructureFrame(wxWindow* parent) : ktEditorFrame(nullptr, parent, wxID_ANY, "structure", wxDefaultPosition, {700, 450}) {
+    explicit StructureFrame(wxWindow* parent)
+        : ktEditorFrame(nullptr, parent, wxID_ANY, "structure", wxDefaultPosition, {700, 450}) {
         uiObjectFactory::Get().Register<TestBox, TestBoxView>();
     }
 
@@ -116,7 +117,8 @@ TEST_F(StructureWindow, AnAlignmentThatAConstraintRefusesChangesNothing) {
 
 TEST_F(StructureWindow, ViewsFollowTheOrderOfTheObjectsAndStaySelected) {
     Select(frame, {1});
-    for (const auto& [command, index] : {std::pair(kCmdBringForward, 2), {kCmdBringToFront, 3}, {kCmdSendBackward, 2}, {kCmdSendToBack, 1}}) {
+    for (const auto& [command, index] :
+         {std::pair(kCmdBringForward, 2), {kCmdBringToFront, 3}, {kCmdSendBackward, 2}, {kCmdSendToBack, 1}}) {
         Choose(frame, command);
         EXPECT_EQ(Positions()[index - 1], ktPlanPoint(5, 5));
         EXPECT_THAT(ShownObjects(frame, true), ElementsAre(index));
@@ -149,7 +151,7 @@ TEST_F(StructureWindow, CanvasLayersFollowTheLayersOfTheDocument) {
     Edit(".objectlayers.duplicatelayer(1)");
     EXPECT_EQ(frame.GetCurrentObjectLayer(), 2);
     Edit(".addbox(2,20,5,2,2)");
-    Edit(".objectlayers.layers[1].visible=0");
+    Edit(".objectlayers.layers[1].hide()");
     EXPECT_EQ(Visibility(), "V--VVV");
     Choose(frame, kCmdSelectAll);
     EXPECT_THAT(ShownObjects(frame, true), ElementsAre(4));
@@ -182,19 +184,21 @@ TEST_F(StructureWindow, APasteThatIsRefusedGivesAtMostFiveReasons) {
 
     EXPECT_EQ(circuit.GetDevice()->GetNumObjects(), 0);
     ASSERT_THAT(boxes.texts, ElementsAre(testing::EndsWith("cannot be pasted into this device for other reasons.")));
-    EXPECT_EQ(ToWx(boxes.texts[0]).Replace("The shape on the clipboard cannot be pasted into this device because\n", ""), 5);
+    EXPECT_EQ(
+        ToWx(boxes.texts[0]).Replace("The shape on the clipboard cannot be pasted into this device because\n", ""), 5);
 }
 
 TEST_F(StructureWindow, ADependentWindowClosesWithItsParentAndWithItsDocument) {
     Do("n.device.addsubdevice(); n.device.subdevices[1].addbox(1,0,0,1,1)");
     const auto open = [&] {
-        frame.OpenDependentFrame(*frame.GetDevice()->GetSubDevice(nullptr, 1), [&] { return new StructureFrame(&frame); });
+        frame.OpenDependentFrame(*frame.GetDevice()->GetSubDevice(nullptr, 1),
+                                 [&] { return new StructureFrame(&frame); });
         return wxWeakRef<ktEditorFrame>(frame.GetDependentFrames().back());
     };
     const wxWeakRef<ktEditorFrame> first = open();
     EXPECT_EQ(open(), first);
     EXPECT_THAT(ShownObjects(*first), ElementsAre(1));
-    Edit(".objectlayers.layers[1].visible=0");
+    Edit(".objectlayers.layers[1].hide()");
     EXPECT_FALSE(first->GetCanvas()->IsLayerVisible(2));
 
     Choose(*first, kCmdUndo);  // such a document cannot be found again in a copy

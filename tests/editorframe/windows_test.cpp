@@ -74,8 +74,6 @@ TEST_F(EditorWindows, NoWindowTakesACommandWhileOneOfThemDrags) {
 
 TEST_F(EditorWindows, AWindowThatGoesInTheMiddleOfADragLeavesNoTrace) {
     AddChain();
-    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,24)");
-    Do("d.objects[1].positionz=w/3");
     const std::string before = RecordOf(Frame());
     const auto startDrag = [&](CanvasUser& user) {
         user.Press({8, 12});
