@@ -24,7 +24,10 @@ using Entries = std::vector<std::pair<const char*, std::string>>;
 
 class Walk : public GuideWindows {
 protected:
-    Walk() { boxes.answer = wxID_YES; }
+    Walk() {
+        boxes.answer = wxID_YES;
+        Do("app.evaltype=1");  // effective indices
+    }
 
     static void Fill(Form form, const Entries& entries) {
         for (const auto& [field, text] : entries) Type(form[field], text);
