@@ -47,7 +47,8 @@ inline void ClickOn(wxWindow& control) {
 }
 
 inline void Press(wxWindow& button) {
-    AwaitEvent(button, wxEVT_BUTTON, [&] { ClickOn(button); }, button.GetName());
+    AwaitEvent(
+        button, wxEVT_BUTTON, [&] { ClickOn(button); }, button.GetName());
 }
 
 /// Replaces the field's text.
@@ -87,7 +88,8 @@ inline void ClickTool(wxFrame& frame, const wxString& tip) {
     };
     Await(isLaidOut, tip);
     const wxPoint centre(tool.x - whole.x + tool.width / 2, tool.y - whole.y + tool.height / 2);
-    AwaitEvent(bar, wxEVT_TOOL, [&] { ClickAt(bar, centre); }, tip);
+    AwaitEvent(
+        bar, wxEVT_TOOL, [&] { ClickAt(bar, centre); }, tip);
 }
 
 }  // namespace RealUser
