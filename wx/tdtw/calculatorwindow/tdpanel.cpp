@@ -49,7 +49,6 @@ TDPanel::TDPanel(wxWindow* parent, TDFrame& frame) : DPanel(parent, "IDD_TDPANEL
     DConnect(settings.graphstep, "IDC_OUTSTEP", "%.7g");
     DConnect(settings.zstep, "IDC_ZSTEPIN", "%.7g");
     DConnect(settings.zstepsectionname, "IDC_IGZSTEP");
-    DDTrapClass<wxButton>(*FindChild("IDC_START")).SetDefault();
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnRunProgress(); });
 }
 
