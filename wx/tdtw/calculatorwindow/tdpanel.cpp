@@ -26,9 +26,9 @@
 
 namespace {
 
-/// A run lets the window system work five times a second, and the timer is due each time. So the time loop needs no
-/// callback, and pays nothing per step for the open window.
-constexpr int kProgressMilliseconds = 150;
+/// A run lets the window system work five times a second, and the timer is due every other time. So the time loop
+/// needs no callback, and pays nothing per step for the open window.
+constexpr int kProgressMilliseconds = 350;
 
 constexpr const char* kLockedDuringRun[] = {"IDC_TTOT",       "IDC_OUTSTEP",  "IDC_ZSTEPIN", "IDC_IGZSTEP",
                                             "IDC_SIGNALLIST", "IDC_EDSIGNAL", "IDOK"};
