@@ -2,7 +2,7 @@
 
 #include <wx/menu.h>
 
-#include <algorithm>
+#include <map>
 
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbbref.h"
@@ -15,6 +15,7 @@
 #include "circuit/tools/vqelementtools.h"
 #include "circuit/views/vqviews.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/tdframe.h"
 
@@ -31,11 +32,6 @@ void OpenInnerCircuit(VqEditorFrame& parent, VqDevice& circuit) {
         return new Frame(parent.getNodeView(), &parent, wxID_ANY, {}, wxDefaultPosition,
                          parent.FromDIP(wxSize(712, 440)));
     });
-}
-
-bool IsOnSelectedElement(const VqTerminal* terminal) {
-    const UICObject* view = terminal->GetElement()->GetView();
-    return view && view->IsSelected();
 }
 
 }  // namespace
@@ -158,16 +154,21 @@ bool VqEditorFrame::IsToolCommand(int id) const {
     return VqElementTools::IsToolCommand(id) || ktEditorFrame::IsToolCommand(id);
 }
 
-void VqEditorFrame::SelectDependentsForCut() {
-    for (const VqAttachment* attachment : GetCircuit()->GetAll<VqAttachment>())
-        if (attachment->GetView() && std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement))
-            attachment->GetView()->Select();
-    GetCanvas()->OnUnorderedSelectionChanged();
+/// Of the attachments that are left out, the user hears once for each kind.
+bool VqEditorFrame::RunCopyStatement(const KTString& statement) {
+    std::map<KTString, KTString> messages;
+    VqAttachment::onNotCopied = [&](const KTString& title, const KTString& text) { messages.emplace(title, text); };
+    const bool copied = ktEditorFrame::RunCopyStatement(statement);
+    VqAttachment::onNotCopied = nullptr;
+    for (const auto& [title, text] : messages) wxMessageBox(ToWx(text), ToWx(title), wxOK | wxICON_WARNING, this);
+    return copied;
 }
 
-bool VqEditorFrame::IsLeftOutOfCopy(const ktAppPlacedObject& object) const {
-    const auto* attachment = dynamic_cast<const VqAttachment*>(&object);
-    return attachment && !std::ranges::all_of(attachment->GetEnds(), IsOnSelectedElement);
+std::vector<const ktAppObject*> VqEditorFrame::GetCarriers(const ktAppObject& object) const {
+    std::vector<const ktAppObject*> elements;
+    if (const auto* attachment = dynamic_cast<const VqAttachment*>(&object))
+        for (const VqTerminal* end : attachment->GetEnds()) elements.push_back(end->GetElement());
+    return elements;
 }
 
 // Toolbar and menus

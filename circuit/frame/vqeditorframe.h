@@ -78,8 +78,8 @@ protected:
     void AddCanvasLayers(uiCanvas& canvas) override;
     void RegisterEditors() override;
     bool IsToolCommand(int id) const override;
-    void SelectDependentsForCut() override;
-    bool IsLeftOutOfCopy(const ktAppPlacedObject& object) const override;
+    bool RunCopyStatement(const KTString& statement) override;
+    std::vector<const ktAppObject*> GetCarriers(const ktAppObject& object) const override;
 
     bool AddDeviceToolButtons() override;
     bool AddToolButtonsHook1(wxAuiToolBar& bar) override;

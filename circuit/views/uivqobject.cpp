@@ -45,11 +45,6 @@ bool uiVqObject::Contains(const PointT<double>& point) const {
 
 // Its layer
 
-void uiVqObject::OnAdd(uiCanvas& canvas) {
-    uiAppPlacedObject::OnAdd(canvas);
-    if (GetEditorFrame()) GetObject().SetView(this);
-}
-
 void uiVqObject::OnEvent(ktEvent& event, int datum) {
     if (event.id == KTEVT_CHANGED && GetCanvas() && GetEditorFrame() && !getParentUi()) FollowToLayer();
     uiAppPlacedObject::OnEvent(event, datum);

@@ -29,8 +29,6 @@ public:
     /// The view's own, until the next call.
     wxMenu* GetRightClickMenu(const PointT<double>& point) override;
     void OnEditProperties() override;
-    /// In an editor window it becomes the view that its object knows.
-    void OnAdd(uiCanvas& canvas) override;
     /// Also follows the object to another layer.
     void OnEvent(ktEvent& event, int datum) override;
 

@@ -48,8 +48,18 @@ void DrawLines(wxDC& dc, const GridPixels& grid, const wxColour& colour) {
     for (const int y : grid.rows) dc.DrawLine(grid.area.GetLeft(), y, grid.area.GetRight() + 1, y);
 }
 
-/// One row of dots as a picture, drawn for each row: two hundred times faster than single points.
+void DrawSingleDots(wxDC& dc, const GridPixels& grid, const wxColour& colour) {
+    dc.SetBrush(wxBrush(colour));
+    for (const int y : grid.rows)
+        for (const int x : grid.columns) dc.DrawRectangle(x, y, 1, 1);
+}
+
+/// One row of dots as a picture, drawn for each row, is two hundred times faster; but scaled for print it loses dots.
 void DrawDots(wxDC& dc, const GridPixels& grid, const wxColour& colour) {
+    double scale = 1;
+    dc.GetUserScale(&scale, nullptr);
+    if (scale != 1) return DrawSingleDots(dc, grid, colour);
+
     wxImage row(grid.area.width, 1);
     row.SetRGB(wxRect(row.GetSize()), colour.Red(), colour.Green(), colour.Blue());
     row.InitAlpha();

@@ -1,6 +1,7 @@
 // Copy, Cut and Paste.
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "common/commands/statement.h"
 #include "common/geometry/rectangles.h"
@@ -11,7 +12,6 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/views/uiappplacedobject.h"
 #include "ui/canvas/uilayer.h"
-#include "ui/toolkit/busycursor.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -100,27 +100,42 @@ std::vector<wxWeakRef<UICObject>> ktEditorFrame::OnCopy() {
     }
 
     CopyPlan plan(selection, *device_);
-    // Not recorded: it changes nothing that could be undone.
-    if (!plan.views.empty() &&
-        !ktRunStatement(commandManager_, Call(device_->GetPath(), "copyobjects", Verbatim(plan.indices)), false))
+    const wxWeakRef<ktEditorFrame> alive(this);
+    if (!plan.views.empty() && !RunCopyStatement(Call(device_->GetPath(), "copyobjects", Verbatim(plan.indices))))
         return {};
+    if (!alive) return {};
     paste_.copiedGeneration = ktGetClipboard().GetGeneration();
     if (const wxString left = plan.DescribeWhatIsLeft(); !left.empty()) tell(left);
     return std::move(plan.views);
 }
 
-void ktEditorFrame::OnCut() {
-    SelectDependentsForCut();
-    canvas_->OnUnorderedSelectionChanged();
-    const wxWeakRef<ktEditorFrame> alive(this);
-    const std::vector<wxWeakRef<UICObject>> copied = OnCopy();
-    if (!alive || !device_) return;
+/// Not recorded: it changes nothing that could be undone.
+bool ktEditorFrame::RunCopyStatement(const KTString& statement) {
+    return ktRunStatement(commandManager_, statement, false);
+}
 
-    List<UICObject*> doomed;
-    for (UICObject* view : copied)
-        if (view && !IsLeftOutOfCopy(static_cast<ktAppPlacedObject&>(*view->getPrjObject()))) doomed.append(view);
-    if (doomed.empty()) return;
-    if (doomed.size() != canvas_->GetNumSelectedObjects()) canvas_->setSelectionList(doomed);
+void ktEditorFrame::OnCut() {
+    List<UICObject*> selection;
+    canvas_->getSelectionList(selection);
+    std::unordered_set<const KTObject*> selected;
+    for (const UICObject* view : selection) selected.insert(view->getPrjObject());
+    const auto isSelected = [&](const ktAppObject* object) { return selected.contains(object); };
+    const auto carriersOf = [this](const UICObject* view) {
+        return GetCarriers(static_cast<ktAppObject&>(*view->getPrjObject()));
+    };
+
+    for (int i = GetFirstObjectCanvasLayer(); i <= canvas_->getNumLayers(); ++i)
+        for (UICObject* view : canvas_->getLayer(i).getObjects())
+            if (view->CanSelect() && !carriersOf(view).empty() && std::ranges::all_of(carriersOf(view), isSelected))
+                view->Select();
+    canvas_->OnUnorderedSelectionChanged();
+
+    // Only what is on the clipboard is deleted. The views are gone if a message box has outlasted the window.
+    List<UICObject*> copied;
+    for (UICObject* view : OnCopy())
+        if (view && std::ranges::all_of(carriersOf(view), isSelected)) copied.append(view);
+    if (copied.empty()) return;
+    if (copied.size() != canvas_->GetNumSelectedObjects()) canvas_->setSelectionList(copied);
     DeleteSelection();
 }
 

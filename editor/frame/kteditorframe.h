@@ -231,10 +231,10 @@ protected:
     virtual bool IsCanvasTool(int id) const;
     virtual void DoToolCommand(int id);
     virtual void DetachLayerEditors();
-    /// Before Cut copies: selects what DeleteSelection would take along and a paste can bring back.
-    virtual void SelectDependentsForCut() {}
-    /// Whether the document leaves this selected object out when it copies the selection. Cut then leaves it too.
-    virtual bool IsLeftOutOfCopy(const ktAppPlacedObject& /*object*/) const { return false; }
+    /// False when it has failed, and the user has been told why.
+    virtual bool RunCopyStatement(const KTString& statement);
+    /// The objects that this one hangs on. It can be copied only with them; Cut takes it along when all are selected.
+    virtual std::vector<const ktAppObject*> GetCarriers(const ktAppObject& /*object*/) const { return {}; }
 
     // The toolbar. Each Add...Buttons answers whether it added any; a separator then follows.
 

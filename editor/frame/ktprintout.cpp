@@ -52,9 +52,9 @@ bool ktPrintout::OnPrintPage(int) {
     // In inches, since a printer's pixels need not be square.
     const double inchesPerPixel =
         std::min(1.0 * inside.width / perInch.x / view.x, 1.0 * inside.height / perInch.y / view.y);
-    const wxRect target = wxRect(wxSize(ktRoundDoubleToNearestInt(view.x * inchesPerPixel * perInch.x),
-                                        ktRoundDoubleToNearestInt(view.y * inchesPerPixel * perInch.y)))
-                              .CentreIn(inside);
+    const wxSize size(ktRoundDoubleToNearestInt(view.x * inchesPerPixel * perInch.x),
+                      ktRoundDoubleToNearestInt(view.y * inchesPerPixel * perInch.y));
+    const wxRect target = wxRect(inside.GetTopLeft(), size).CentreIn(inside, wxHORIZONTAL);
     canvas_->DoPaint(dc, {target.x, target.y, target.x + target.width, target.y + target.height}, true, true, true);
     return true;
 }

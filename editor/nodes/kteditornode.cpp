@@ -1,6 +1,7 @@
 #include "editor/nodes/kteditornode.h"
 
 #include "editor/document/ktdevice.h"
+#include "editor/history/previewchange.h"
 
 KT_IMPLEMENT_CLASS(ktEditorNode, ktProjectNode)
 
@@ -69,4 +70,8 @@ void ktEditorNode::OnPublish() {
     if (undoCopy_)
         PublishVar(KTString(kUndoCopyPrefix) + GetDeviceVarName(), *undoCopy_,
                    KTString("temporary ") + GetDeviceDescription() + " for undo/redo uperations");
+}
+
+void ktEditorNode::OnEvent(ktEvent& event, int datum) {
+    if (event.id != KTEVT_PROPCHANGED || !ktPreviewChange::IsGoingOn()) ktProjectNode::OnEvent(event, datum);
 }

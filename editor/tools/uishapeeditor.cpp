@@ -14,6 +14,7 @@
 #include "common/geometry/vectors.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/document/ktdevice.h"
+#include "editor/history/previewchange.h"
 #include "editor/history/runstatement.h"
 #include "ui/canvas/uicanvas.h"
 
@@ -123,6 +124,7 @@ struct uiShapeEditorBase::Drag {
 
     /// Applies a change to one member after the other, until the document's constraints adjust one: answers that one.
     const Member* ChangeEach(const std::function<void(const Member&)>& change) {
+        const ktPreviewChange preview;
         changed = true;
         bool adjusted = false;
         const wxWeakRef<UICObject> first = members.front().view;
@@ -157,6 +159,7 @@ struct uiShapeEditorBase::Drag {
 
     /// As one change of the document, so that its constraints see no state in between.
     void Restore() const {
+        const ktPreviewChange preview;
         const uiAppObject* first = FirstAppView();
         std::optional<ktChange> change;
         if (ktDevice* document = first ? first->GetAppObject().GetDevice() : nullptr) change.emplace(*document);
@@ -200,6 +203,7 @@ void uiShapeEditorBase::StartGesture(const Grip& grip, const uiModifiers& keys, 
     }
     drag_->changed = grip.kind == Grip::kEditHandle;  // a press with Shift removes a vertex
     drag_->ForEachAppView(&uiAppObject::SaveDragStart);
+    const ktPreviewChange preview;
     drag_->NotifyStart();
 }
 
@@ -292,6 +296,7 @@ bool uiShapeEditorBase::OnMoving(wxMouseEvent& event, Point& point) {
     if (!drag_->moved) return true;
 
     DragTo(event, point);
+    if (!getCanvas().HasDirtyRegions()) return true;  // snapped to where it was
     getCanvas().DrawTempObjects(nullptr, true);
     getCanvas().RefreshNow();
     return true;
@@ -314,6 +319,7 @@ void uiShapeEditorBase::DragTo(const wxMouseEvent& event, const Point& point) {
     const Point displacement = ktGetVector(drag_->pressPoint, point);
     if (grip.kind == Grip::kBody) return MoveEditee(snap ? SnappedDisplacement(displacement) : displacement);
 
+    const ktPreviewChange preview;
     drag_->changed = true;
     if (grip.kind == Grip::kResizeHandle)
         return drag_->turned ? ResizeTurned(point) : ResizeUpright(displacement, snap);

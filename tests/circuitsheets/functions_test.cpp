@@ -20,7 +20,7 @@ protected:
     bool EditFunction(const std::function<void(DDialog&)>& steps, const char* lastButton = "IDOK") {
         const WhenShown<DDialog> user([&](DDialog& dialog) {
             steps(dialog);
-            Press(dialog, lastButton);
+            FormUser(dialog).Press(lastButton);
             if (!boxes.texts.empty()) dialog.Close();
         });
         return EditUserDefFunction(wxTheApp->GetTopWindow(), function);
@@ -38,12 +38,12 @@ protected:
             }
             return wxID_OK;
         });
-        Press(dialog, button);
+        FormUser(dialog).Press(button);
     }
 
     static void Paste(DDialog& dialog, const char* text) {
         CopyTextToClipboard(text);
-        Press(dialog, "IDC_PASTEPOLY");
+        FormUser(dialog).Press("IDC_PASTEPOLY");
     }
 
     UserDefFunction function = EAModelA().gainPeakPosnFn;
@@ -58,15 +58,15 @@ void KeepChart(wxWindow& dialog, const char* name) {
 TEST_F(FunctionDialogs, APolynomialIsTypedTermByTermAndUntouchedLimitsKeepTheirDigits) {
     function.yMax = 100.0 / 3;
     EXPECT_TRUE(EditFunction([](DDialog& dialog) {
-        Press(dialog, "IDC_DOWN");
-        Type(dialog, "IDC_POLYCOEF", "1");
-        for (int i = 0; i < 12; ++i) Press(dialog, "IDC_UP");
-        EXPECT_EQ(TextOf(dialog, "IDC_POLYDEGREE"), "9");
+        FormUser(dialog).Press("IDC_DOWN");
+        FormUser(dialog).Type("IDC_POLYCOEF", "1");
+        for (int i = 0; i < 12; ++i) FormUser(dialog).Press("IDC_UP");
+        EXPECT_EQ(FormUser(dialog).Text("IDC_POLYDEGREE"), "9");
         Pick(dialog, "IDC_POLYLISTBOX", 2);
-        Type(dialog, "IDC_POLYCOEF", "0.25");
-        for (int i = 0; i < 7; ++i) Press(dialog, "IDC_DOWN");
+        FormUser(dialog).Type("IDC_POLYCOEF", "0.25");
+        for (int i = 0; i < 7; ++i) FormUser(dialog).Press("IDC_DOWN");
         EXPECT_THAT(LinesOf(dialog, "IDC_POLYLISTBOX"), ElementsAre("1", "0", "0.25"));
-        EXPECT_EQ(TextOf(dialog, "IDC_YMIN"), "");
+        EXPECT_EQ(FormUser(dialog).Text("IDC_YMIN"), "");
     }));
     EXPECT_EQ(function.Value(4), 5);
     EXPECT_EQ(function.Value(1000), 100.0 / 3);
@@ -75,12 +75,12 @@ TEST_F(FunctionDialogs, APolynomialIsTypedTermByTermAndUntouchedLimitsKeepTheirD
 TEST_F(FunctionDialogs, APastedPolynomialIsTakenWholeOrNotAtAll) {
     EditFunction([&](DDialog& dialog) {
         Paste(dialog, "2 1 0.5 0.25 0 10");
-        EXPECT_EQ(TextOf(dialog, "IDC_PLOTXMAX"), "10");
+        EXPECT_EQ(FormUser(dialog).Text("IDC_PLOTXMAX"), "10");
         for (const char* text : {"10 1 2 3 4 5 6 7 8 9 10 11", "3 1 2", "1.5 1 2", "words"}) {
             Paste(dialog, text);
             EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("no polynomial"))) << text;
         }
-        Press(dialog, "IDC_PLOT");
+        FormUser(dialog).Press("IDC_PLOT");
         KeepChart(dialog, "polynomial");
     });
     EXPECT_EQ(function.Value(2), 3);
@@ -90,18 +90,18 @@ TEST_F(FunctionDialogs, APastedPolynomialIsTakenWholeOrNotAtAll) {
 TEST_F(FunctionDialogs, PointsAreSortedAndTypedLimitsSurviveThem) {
     EditFunction([&](DDialog& dialog) {
         Pick(dialog, "IDC_FUNCTYPE", kSpline);
-        Type(dialog, "IDC_YMAX", "2.5");
+        FormUser(dialog).Type("IDC_YMAX", "2.5");
         for (const auto& [x, y] : {std::pair("2", "9"), {"1", "3"}, {"3", "0"}, {"2", "1"}, {"4", "4"}}) {
-            Type(dialog, "IDC_DATAX", x);
-            Type(dialog, "IDC_DATAY", y);
-            Press(dialog, "IDC_DATAADD");
+            FormUser(dialog).Type("IDC_DATAX", x);
+            FormUser(dialog).Type("IDC_DATAY", y);
+            FormUser(dialog).Press("IDC_DATAADD");
         }
-        Press(dialog, "IDC_DATADELETE");
+        FormUser(dialog).Press("IDC_DATADELETE");
         Load(dialog, "IDC_DATALOAD", "1 2 3\n");
         EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Unrecognised file format")));
         EXPECT_THAT(LinesOf(dialog, "IDC_DATALISTBOX"), ElementsAre("(1, 3)", "(2, 1)", "(3, 0)"));
         KeepScreenshot(dialog, "spline_dialog");
-        Press(dialog, "IDC_PLOT");
+        FormUser(dialog).Press("IDC_PLOT");
         KeepChart(dialog, "spline");
     });
     EXPECT_EQ(function.Value(1), 2.5);
@@ -112,17 +112,17 @@ TEST_F(FunctionDialogs, WhatCannotBePlottedOrUsedIsNamedAndCancelChangesNothing)
     const UserDefFunction before = function;
     const auto steps = [&](DDialog& dialog) {
         const auto expectRefusal = [&](const char* button, const char* message) {
-            Press(dialog, button);
+            FormUser(dialog).Press(button);
             EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(message)));
         };
-        Type(dialog, "IDC_POLYCOEF", "7");
+        FormUser(dialog).Type("IDC_POLYCOEF", "7");
         expectRefusal("IDC_PLOT", "plotXMin must be less");
-        Type(dialog, "IDC_PLOTXMAX", "1");
-        Type(dialog, "IDC_NUMSTEPS", "1");
+        FormUser(dialog).Type("IDC_PLOTXMAX", "1");
+        FormUser(dialog).Type("IDC_NUMSTEPS", "1");
         expectRefusal("IDC_PLOT", "numSteps");
-        Type(dialog, "IDC_YMIN", "low");
+        FormUser(dialog).Type("IDC_YMIN", "low");
         expectRefusal("IDOK", "valMin must be a number");
-        Type(dialog, "IDC_YMIN", "");
+        FormUser(dialog).Type("IDC_YMIN", "");
         Pick(dialog, "IDC_FUNCTYPE", kSpline);
         expectRefusal("IDOK", "at least one data point");
         EXPECT_FALSE(vzGetChildPlot(&dialog));
@@ -138,7 +138,7 @@ TEST_F(FunctionDialogs, AFunctionOfAnAbsorptionModelReachesTheSection) {
             model.Open("gainPeakFunc", [&](DDialog& dialog) {
                 Pick(dialog, "IDC_FUNCTYPE", kSpline);
                 Load(dialog, "IDC_DATALOAD", "-2 0.5\n0 1\n");
-                Press(dialog, "IDOK");
+                FormUser(dialog).Press("IDOK");
             });
         });
     });
@@ -152,32 +152,32 @@ TEST_F(FunctionDialogs, ATableOfASimpleModulatorIsLoadedPlottedAndTakenOnlyWithO
     const auto editModel = [&](SheetUser& model) {
         EXPECT_EQ(model.Locked(), "escapeRateFunc");
         model.Open("deltaEffLossTEFunc", [&](DDialog& dialog) {
-            Press(dialog, "IDC_PLOT");
+            FormUser(dialog).Press("IDC_PLOT");
             EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Nothing to plot")));
             Load(dialog, "IDC_LOADFILE", "numbers");
             EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Failed to load data from file.")));
-            EXPECT_EQ(TextOf(dialog, "IDC_DATAFILENAME"), "");
+            EXPECT_EQ(FormUser(dialog).Text("IDC_DATAFILENAME"), "");
 
             Load(dialog, "IDC_LOADFILE", curve);
-            Press(dialog, "IDC_PLOT");
+            FormUser(dialog).Press("IDC_PLOT");
             auto* chart = dynamic_cast<vzChart*>(vzGetChildPlot(&dialog));
             EXPECT_TRUE(chart && chart->YValues(1).front() == 10 && chart->YValues(1).back() == 4);
             KeepChart(dialog, "table_curve");
-            Press(dialog, "IDCANCEL");
+            FormUser(dialog).Press("IDCANCEL");
         });
         model.Open("deltaEffLossTMFunc", [&](DDialog& dialog) {
             Load(dialog, "IDC_LOADFILE", map);
-            Press(dialog, "IDC_PLOT");
+            FormUser(dialog).Press("IDC_PLOT");
             EXPECT_TRUE(dynamic_cast<vzArray*>(vzGetChildPlot(&dialog)));
             KeepChart(dialog, "table_map");
 
             // OK also takes a text that was not applied yet.
-            Press(dialog, "IDC_EDITDATA");
+            FormUser(dialog).Press("IDC_EDITDATA");
             TextEdCtrl& text = FindShown<ktTextEdFrame>()->GetTextCtrl();
             WaitFor([&] { return !text.IsEmpty(); });
             text.SetValue(ToWx(curve));
             text.MarkDirty();
-            Press(dialog, "IDOK");
+            FormUser(dialog).Press("IDOK");
         });
         EXPECT_FALSE(FindShown<ktTextEdFrame>());
     };

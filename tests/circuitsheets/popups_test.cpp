@@ -21,18 +21,18 @@ TEST_F(CircuitSheets, ACoefficientTypedInDecibelsKeepsAllItsDigits) {
     Edit("o", [](SheetUser& sheet) {
         sheet.Open("reflCoeffTE", [](DDialog& dialog) {
             Pick(dialog, "IDC_VALTYPE", kDecibel);
-            EXPECT_EQ(TextOf(dialog, "IDC_VAL"), "-3.0103");
-            Type(dialog, "IDC_VAL", "-5");
+            EXPECT_EQ(FormUser(dialog).Text("IDC_VAL"), "-3.0103");
+            FormUser(dialog).Type("IDC_VAL", "-5");
             Pick(dialog, "IDC_VALTYPE", kLinear);
-            EXPECT_EQ(TextOf(dialog, "IDC_VAL").substr(0, 7), "0.31622");
+            EXPECT_EQ(FormUser(dialog).Text("IDC_VAL").substr(0, 7), "0.31622");
             Pick(dialog, "IDC_VALTYPE", kDecibel);
-            Press(dialog, "IDOK");
+            FormUser(dialog).Press("IDOK");
         });
         EXPECT_EQ(sheet.Text("reflCoeffTE"), "-5 dB");
 
         sheet.Open("reflCoeffTM", [](DDialog& dialog) {
             Pick(dialog, "IDC_VALTYPE", kDecibel);
-            Press(dialog, "IDOK");
+            FormUser(dialog).Press("IDOK");
         });
         EXPECT_EQ(sheet.Text("reflCoeffTM"), "w = 0.25");
     });
@@ -54,14 +54,14 @@ TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndTheLastValueStays) {
         sheet.Open("reflCoeffTE", [&](DDialog& dialog) {
             for (const auto& [form, entry, message] : cases) {
                 Pick(dialog, "IDC_VALTYPE", form);
-                Type(dialog, "IDC_VAL", entry);
+                FormUser(dialog).Type("IDC_VAL", entry);
                 Pick(dialog, "IDC_VALTYPE", 1 - form);
                 EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(message))) << entry;
-                EXPECT_EQ(TextOf(dialog, "IDC_VAL"), form == kLinear ? "-3.0103" : "0.5") << entry;
+                EXPECT_EQ(FormUser(dialog).Text("IDC_VAL"), form == kLinear ? "-3.0103" : "0.5") << entry;
             }
             Pick(dialog, "IDC_VALTYPE", kDecibel);
-            Type(dialog, "IDC_VAL", "-oo");
-            Press(dialog, "IDOK");
+            FormUser(dialog).Type("IDC_VAL", "-oo");
+            FormUser(dialog).Press("IDOK");
         });
         EXPECT_EQ(sheet.Text("reflCoeffTE"), "-oo dB");
     });
@@ -156,20 +156,20 @@ TEST_F(CircuitSheets, InstrumentsAreAddedEditedAndDeletedAsOneStep) {
     const std::string before = Saved();
     Edit("m", [&](SheetUser& sheet) {
         sheet.Open("instruments", [&](DDialog& list) {
-            Press(list, "IDB_VQ_ADD_INST");
+            FormUser(list).Press("IDB_VQ_ADD_INST");
             EXPECT_THAT(TakeMessages(), ElementsAre("Please select an instrument type"));
 
             Pick(list, "IDC_VQ_INST_LIST_BOX", 1);
             Pick(list, "IDC_VQ_NEW_INST", 2);
-            Press(list, "IDB_VQ_ADD_INST");
+            FormUser(list).Press("IDB_VQ_ADD_INST");
             const InNextSheet user([](SheetUser& instrument) {
                 EXPECT_EQ(instrument.Rows(), "valueName plotInMonitor fftSize filterWidth skipStep modePol modeIndex");
                 instrument.Enter("valueName", "side modes, \"dB\"");
                 instrument.Enter("fftSize", "2048*w");
             });
-            Press(list, "IDB_VQ_EDIT_INST");
+            FormUser(list).Press("IDB_VQ_EDIT_INST");
             Pick(list, "IDC_VQ_INST_LIST_BOX", 0);
-            Press(list, "IDB_VQ_DELETE_INST");
+            FormUser(list).Press("IDB_VQ_DELETE_INST");
             EXPECT_THAT(LinesOf(list, "IDC_VQ_INST_LIST_BOX"),
                         ElementsAre("side modes, \"dB\"", HasSubstr("Monitor-1")));
             list.Close();
@@ -196,10 +196,10 @@ TEST_F(CircuitSheets, AContactEditsItsInstrumentsAndItsEndOfEachWire) {
         });
         sheet.Open("wires", [](DDialog& list) {
             const InNextSheet user([](SheetUser& wire) { wire.Enter("wireConnPosn", "0.25"); });
-            Press(list, "IDC_VQ_EDIT_WIRECON");
+            FormUser(list).Press("IDC_VQ_EDIT_WIRECON");
             EXPECT_THAT(LinesOf(list, "IDC_VQ_WIRECON_LIST_BOX"),
                         ElementsAre("Wire-1                 wireConn2Posn = 0.25"));
-            Press(list, "IDCANCEL");
+            FormUser(list).Press("IDCANCEL");
         });
     });
     EXPECT_EQ(Number("s.contacts[1].enablejunciinst"), 1);
@@ -245,8 +245,8 @@ TEST_F(CircuitSheets, ASignalChangesOnlyWithOk) {
     for (const auto& [button, width] : {std::pair("IDCANCEL", 1), std::pair("IDOK", 7)}) {
         Edit("i", [button = button](SheetUser& sheet) {
             sheet.Open("signal", [&](DDialog& dialog) {
-                dynamic_cast<wxTextCtrl&>(*FindInside<DPanel>(dialog)->FindChild("IDC_TDTW")).SetValue("7");
-                Press(dialog, button);
+                FormUser(dialog).Type("IDC_TDTW", "7");
+                FormUser(dialog).Press(button);
             });
         });
         EXPECT_EQ(Number("i.elecsig.sigeltlist[1].tw"), width);

@@ -1,5 +1,7 @@
 // The rows of the sheets: what they are bound to, which lock each other, and what they refuse.
 
+#include <valarray>
+
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/blocks/vqdevicelabels.h"
 #include "circuit/document/vqdevice.h"
@@ -14,6 +16,7 @@
 #include "support/griduser.h"
 #include "ui/sheets/complexeditor.h"
 #include "ui/sheets/properties.h"
+#include "wx/tdtw/launcher/joinmatrices.h"
 
 namespace {
 
@@ -196,6 +199,21 @@ TEST_F(CircuitSheets, ANumberOfPortsMayBeAnExpressionButNotImpossible) {
     EXPECT_EQ(join.numlhsports.GetExpression(), "12*w");
 }
 
+/// By the power method: the most by which the matrix scales any field.
+double LargestSingularValue(const VqSMatrix& s) {
+    std::valarray<std::complex<double>> in{{1, 0.3}, {-0.4, 0.7}, {0.2, 0.1}};
+    double gain = 0;
+    for (int round = 0; round < 2000; ++round) {
+        std::valarray<std::complex<double>> back(3);
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                for (int k = 0; k < 3; ++k) back[i] += std::conj(s(j + 1, i + 1)) * s(j + 1, k + 1) * in[k];
+        gain = std::sqrt(std::norm(back[0]) + std::norm(back[1]) + std::norm(back[2]));
+        in = back / std::complex<double>(gain);
+    }
+    return std::sqrt(gain);
+}
+
 TEST_F(CircuitSheets, ASplitterThatWouldAmplifyIsRefused) {
     Do("Ref& o = d.addpowersplitter(1,0,0); o.issymmetric=0; o.isreflecting=1; o.reflcoeffte=0.3");
     const auto enter = [&](const char* coupling, const char* reflectionCoupling) {
@@ -203,6 +221,7 @@ TEST_F(CircuitSheets, ASplitterThatWouldAmplifyIsRefused) {
             sheet.EnterFraction("coupCoeffL1R1TE", coupling);
             sheet.EnterFraction("reflCoupCoeffTE", reflectionCoupling);
         });
+        EXPECT_NEAR(LargestSingularValue(CalcPortCouplings(At<VqJoinMma>("o")).value().te), 1, 1e-12);
         return std::pair(Number("o.couplingcoeffl1r1te"), Number("o.reflcoupcoeffte"));
     };
     EXPECT_EQ(enter("0.2", "0.1"), std::pair(0.2, 0.1));

@@ -16,13 +16,6 @@
 
 namespace {
 
-template <class Control = wxWindow>
-Control& ControlOf(DDialog& dialog, const char* name) {
-    auto* control = dynamic_cast<Control*>(dialog.FindChild(name));
-    if (!control) throw std::runtime_error(std::string("no control ") + name);
-    return *control;
-}
-
 std::string NamesOf(const PropertyEditorPnl& panel, bool lockedOnly) {
     std::string names;
     for (int i = 1; i <= panel.GetNumRows(); ++i)
@@ -85,8 +78,8 @@ void SheetUser::OpenSheet(const std::string& name, const SheetSteps& steps) cons
 
 void SheetUser::EnterFraction(const std::string& name, const std::string& text) const {
     Open(name, [&](DDialog& dialog) {
-        Type(dialog, "IDC_VAL", text);
-        ::Press(dialog, "IDOK");
+        FormUser(dialog).Type("IDC_VAL", text);
+        FormUser(dialog).Press("IDOK");
     });
 }
 
@@ -100,16 +93,8 @@ InNextSheet::InNextSheet(SheetSteps steps)
           }
       }) {}
 
-void Press(DDialog& dialog, const char* button) {
-    Click(ControlOf(dialog, button));
-}
-
-void Type(DDialog& dialog, const char* field, const std::string& text) {
-    ControlOf<wxTextCtrl>(dialog, field).SetValue(ToWx(text));
-}
-
 void Pick(DDialog& dialog, const char* name, int item) {
-    wxWindow& control = ControlOf(dialog, name);
+    wxWindow& control = FormUser(dialog).Get(name);
     dynamic_cast<wxItemContainerImmutable&>(control).SetSelection(item);
     SendCommand(control,
                 dynamic_cast<wxListBox*>(&control)    ? wxEventType(wxEVT_LISTBOX)
@@ -118,13 +103,9 @@ void Pick(DDialog& dialog, const char* name, int item) {
                 item);
 }
 
-std::string TextOf(DDialog& dialog, const char* field) {
-    return FromWx(ControlOf<wxTextCtrl>(dialog, field).GetValue());
-}
-
 std::vector<std::string> LinesOf(DDialog& dialog, const char* list) {
     std::vector<std::string> lines;
-    for (const wxString& line : ControlOf<wxListBox>(dialog, list).GetStrings()) lines.push_back(FromWx(line));
+    for (const wxString& line : FormUser(dialog).Get<wxListBox>(list).GetStrings()) lines.push_back(FromWx(line));
     return lines;
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "support/dialoguser.h"
+#include "support/formuser.h"
 #include "support/runningprogram.h"
 #include "support/scriptedcircuit.h"
 #include "support/userinput.h"
@@ -59,12 +60,8 @@ public:
     explicit InNextSheet(SheetSteps steps);
 };
 
-// The controls of a dialog, by their names.
-void Press(DDialog& dialog, const char* button);
-void Type(DDialog& dialog, const char* field, const std::string& text);
 /// In a list, a choice or a radio box; from 0.
 void Pick(DDialog& dialog, const char* control, int item);
-std::string TextOf(DDialog& dialog, const char* field);
 std::vector<std::string> LinesOf(DDialog& dialog, const char* list);
 
 /// A circuit in its editor, in a project with the variable `w`, which is 0.25.

@@ -7,6 +7,7 @@
 #include "common/process/ktrun.h"
 #include "guidewindows.h"
 #include "ui/charts/maps/vzarrayw.h"
+#include "ui/printing/print.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/wglib/frames/wgrixview.h"
 #include "wx/wglib/guides/rwguide.h"
@@ -133,7 +134,7 @@ TEST_F(GuideFrames, ADatabaseBesideTheProjectIsNamedWithoutItsFolder) {
     EXPECT_FALSE(frame->GetGuide()->materbase);
 }
 
-TEST_F(GuideFrames, EveryKindExportsItsPresentPictureAndCopiesItsNode) {
+TEST_F(GuideFrames, EveryKindPrintsAndExportsItsPresentPictureAndCopiesItsNode) {
     Do("p.addsubnode(fwguideNode,Fibre); p.addsubnode(slabwgNode,Stack); Ref& s = p.findnode(Stack)");
     AddLayers("s", {{"1", "2"}, {"1", "3"}});
     for (const auto& [name, layer] : {std::pair<std::string, std::string>{"Rib", "slices[1].layers[1]"},
@@ -146,6 +147,10 @@ TEST_F(GuideFrames, EveryKindExportsItsPresentPictureAndCopiesItsNode) {
         const wxImage before("a.bmp"), after("b.bmp");
         ASSERT_EQ(after.GetSize(), wxSize(300, 200));
         EXPECT_NE(std::memcmp(before.GetData(), after.GetData(), 3 * 300 * 200), 0);
+
+        const ktPrintToPdf paper(name + ".pdf");
+        InDialog(window, kWgIdPrint, [](Form layout) { layout.Press("IDOK"); });
+        EXPECT_THAT(folder.Read(name + ".pdf"), testing::StartsWith("%PDF"));
 
         SendKey(*window.GetChildren().back(), 'T', wxMOD_CONTROL);
         EXPECT_EQ(ktGetPrjNodeRefFromClipboard(), &At<ktProjectNode>("opened"));

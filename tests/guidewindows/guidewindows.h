@@ -5,17 +5,17 @@
 #include <wx/textctrl.h>
 
 #include "support/dialoguser.h"
+#include "support/formuser.h"
 #include "support/runningprogram.h"
-#include "support/userinput.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/projects/ktproject.h"
 #include "wx/wglib/frames/wgframes.h"
 
-/// The controls of a dialog by their names, in whichever of its panels they are.
-class Form {
+/// Also reaches hidden controls, labels, radio boxes and the rows of a list editor.
+class Form : public FormUser {
 public:
-    explicit Form(wxWindow& dialog) : dialog_(dialog) {}
+    explicit Form(wxWindow& dialog) : FormUser(dialog), dialog_(dialog) {}
 
     wxWindow& operator[](const char* name) const {
         wxWindow* control = dialog_.FindWindow(name);
@@ -39,10 +39,6 @@ public:
         return rows;
     }
 
-    void Type(const char* name, const std::string& text) const {
-        dynamic_cast<wxTextCtrl&>((*this)[name]).SetValue(ToWx(text));
-    }
-    void Press(const char* name) const { Click((*this)[name]); }
     /// In a choice, a list or a radio box; from 0.
     void Choose(const char* name, int item) const {
         SelectItem((*this)[name], item);

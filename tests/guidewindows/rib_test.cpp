@@ -1,3 +1,4 @@
+#include <gtk/gtk.h>
 #include <wx/choice.h>
 #include <wx/statusbr.h>
 
@@ -15,6 +16,21 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+
+/// A right click on an object, and an entry of its menu.
+void ChooseInMenu(uiCanvas& canvas, int object, int id) {
+    UICObject* clicked = canvas.getLayer(1).getObject(object);
+    ASSERT_TRUE(clicked->getMenu()->FindItem(id));
+    wxTimer escape;
+    escape.Bind(wxEVT_TIMER, [](wxTimerEvent&) {
+        if (GtkWidget* menu = gtk_grab_get_current()) gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));
+    });
+    escape.Start(10);
+    canvas.ShowObjectMenu({clicked, object, 1}, *clicked->getMenu(), {40, 40});
+    escape.Stop();
+    wxCommandEvent chosen(wxEVT_MENU, id);
+    canvas.ProcessWindowEvent(chosen);
+}
 
 class RibWindow : public GuideWindows {
 protected:
@@ -104,6 +120,31 @@ TEST_F(RibWindow, LayersAreMovedWithinTheCurrentSliceAndAnotherKindIsNotPasted) 
     CanvasUser(Slices()).Type(WXK_CONTROL_V);
     EXPECT_THAT(Widths(), ElementsAre(2, 3, 4));
     EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(RibWindow, TheRightClickMenusActOnWhatWasClicked) {
+    ChooseInMenu(Slices(), 1, RwgCanvas::kCopySlabId);
+    ChooseInMenu(Slices(), 3, RwgCanvas::kPasteSlabId);
+    ChooseInMenu(Slices(), 2, RwgCanvas::kPasteSlabRefId);
+    EXPECT_THAT(Status(), HasSubstr("local:1"));
+    InDialog([&] { ChooseInMenu(Slices(), 3, uiCanvas::kPropertiesId); },
+             [](Form rib) {
+                 EXPECT_THAT(rib.Rows(), ElementsAre("2 1.5", "3 0 local:1", "4 1.5"));
+                 EXPECT_EQ(rib.Text("IDC_WIDTH"), "4");
+             });
+    InDialog([&] { ChooseInMenu(Layers(), 1, uiCanvas::kPropertiesId); },
+             [](Form slab) {
+                 EXPECT_EQ(slab.Text("IDC_RIX"), "3.4");
+                 slab.Type("IDC_FLAGS", "Set:1");
+                 slab.Press("IDOK");
+             });
+
+    frame->RefreshNow();
+    ChooseInMenu(Layers(), 1, SwgCanvas::kGratingPropertiesId);
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("no grating set")));
+    Do("p.addsubnode(clgratingnode,Set)");
+    ChooseInMenu(Layers(), 1, SwgCanvas::kGratingPropertiesId);
+    EXPECT_EQ(FindShown<wxFrame>()->GetTitle(), "Grating Set: Set");
 }
 
 TEST_F(RibWindow, ASelectionThatAScriptHasOutdatedDeletesNothingElse) {

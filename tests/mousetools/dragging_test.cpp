@@ -3,6 +3,8 @@
 #include "circuit/elements/vqattachment.h"
 #include "circuitwindow.h"
 #include "editor/tools/uieditortool.h"
+#include "ui/projects/ktproject.h"
+#include "wx/tdtw/calculator/tdcalculator.h"
 
 namespace {
 
@@ -84,6 +86,24 @@ TEST_F(Dragging, KeysInTheMiddleOfADragChangeNothing) {
     EXPECT_EQ(PositionOf(2), Point(9, 2));
     EXPECT_EQ(CountSteps(), 2);
     EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(Dragging, ACancelledDragKeepsTheResultsAndLeavesTheProjectSaved) {
+    OpenEditor();
+    Saved();
+    TDCalculator& calculator = *Circuit().GetTDCalculator();
+    calculator.SetRunFinished();
+    CanvasUser user(Canvas());
+    user.Press({5, 0});
+    user.MoveTo({3, 2});
+    user.Type(WXK_ESCAPE);
+    user.Release();
+    EXPECT_EQ(calculator.runData.status, RunStatus::finished);
+    EXPECT_FALSE(At<ktProject>("p").getDirty());
+
+    user.Drag({5, 0}, {3, 2});
+    EXPECT_EQ(calculator.runData.status, RunStatus::none);
+    EXPECT_TRUE(At<ktProject>("p").getDirty());
 }
 
 TEST_F(Dragging, AnExpressionOutlastsADragThatDoesNotChangeItsValue) {

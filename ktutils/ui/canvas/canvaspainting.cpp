@@ -27,6 +27,8 @@ constexpr int kSparePixels = 50;
 constexpr int kMostSmoothObjects = 2000;
 /// More selection marks are not drawn again for every step of a drag.
 constexpr std::size_t kMostLiveMarks = 32;
+/// More objects go without their marks while they are dragged: these would take longer than the objects.
+constexpr int kMostMovingMarks = 1000;
 
 void Fill(wxDC& dc, const wxRect& rect, const wxBrush& brush) {
     dc.SetPen(*wxTRANSPARENT_PEN);
@@ -230,8 +232,11 @@ void uiCanvas::DrawSelectionMarks(wxDC& dc) {
     ktSetSmoothOutlines(dc, picture.smooth);
     for (uiLayer* layer : layers) {
         uiDrawOptions options(transform, layer, &dc, *this, repaintRect, matrixStack);
-        VisitObjects(*layer, layer->FindPartSelectedMeeting(repaintRect),
-                     [&](UICObject& object) { ktDrawMark(dc, [&] { object.DrawSelection(options); }); });
+        const std::vector<int> selected = layer->FindPartSelectedMeeting(repaintRect);
+        if (selected.empty()) continue;
+        // As one mark, since a change of the pen costs more than an outline.
+        const auto drawMarkOf = [&](UICObject& object) { ktDrawMark(dc, [&] { object.DrawSelection(options); }); };
+        ktDrawMark(dc, [&] { VisitObjects(*layer, selected, drawMarkOf); });
     }
     ktSetSmoothOutlines(dc, true);
 }
@@ -320,7 +325,9 @@ void uiCanvas::PaintArea(wxDC& dc) {
     const bool live = paintEnabled && !drawingObjects;
     const bool marked = live && UpdateMarkedPicture();
     dc.DrawBitmap(marked ? markedPicture.bitmap : picture.bitmap, 0, 0);
-    if (live) DrawTempObjects(&dc, !marked);
+    const bool crowdMoves = live && dragging && HasCapture() && !picture.paintedSinceDrawn &&
+                            GetNumPartSelectedObjects() > kMostMovingMarks;
+    if (live) DrawTempObjects(&dc, !marked && !crowdMoves);
 }
 
 // Drawing in user coordinates

@@ -3,6 +3,7 @@
 #include <wx/dc.h>
 
 #include <iterator>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -23,8 +24,10 @@ const wxPen& DashedPen() {
 
 void DrawPass(wxDC& dc, const wxPen& pen, const std::function<void()>& draw) {
     const Pass outer = std::exchange(passInProgress, {&dc, &pen});
-    const wxDCPenChanger restorePen(dc, pen);
-    dc.SetBrush(*wxTRANSPARENT_BRUSH);
+    // A mark within a mark mostly finds both selected, and selecting them is slow.
+    std::optional<wxDCPenChanger> restorePen;
+    if (outer.dc != &dc || !dc.GetPen().IsSameAs(pen)) restorePen.emplace(dc, pen);
+    if (!dc.GetBrush().IsSameAs(*wxTRANSPARENT_BRUSH)) dc.SetBrush(*wxTRANSPARENT_BRUSH);
     draw();
     passInProgress = outer;
 }

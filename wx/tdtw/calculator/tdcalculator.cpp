@@ -1,4 +1,5 @@
 #include "wx/tdtw/calculator/tdcalculator.h"
+#include "editor/history/previewchange.h"
 
 #include <utility>
 
@@ -85,6 +86,7 @@ void TDCalculator::SetDevice(VqDevice* circuit) {
 }
 
 void TDCalculator::OnEvent(ktEvent& event, int) {
+    if (ktPreviewChange::IsGoingOn()) return;
     switch (event.id) {
         case KTEVT_OBJDELETING:
             if (event.data1 != static_cast<ktAppObject*>(circuit_)) return;

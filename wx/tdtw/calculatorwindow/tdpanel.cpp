@@ -26,9 +26,9 @@
 
 namespace {
 
-/// A run lets the window system work five times a second, and the timer is due each time. So the time loop needs no
-/// callback, and pays nothing per step for the open window.
-constexpr int kProgressMilliseconds = 150;
+/// A run lets the window system work five times a second, and the timer is due every other time. So the time loop
+/// needs no callback, and pays nothing per step for the open window.
+constexpr int kProgressMilliseconds = 350;
 
 constexpr const char* kLockedDuringRun[] = {"IDC_TTOT",       "IDC_OUTSTEP",  "IDC_ZSTEPIN", "IDC_IGZSTEP",
                                             "IDC_SIGNALLIST", "IDC_EDSIGNAL", "IDOK"};
@@ -49,7 +49,6 @@ TDPanel::TDPanel(wxWindow* parent, TDFrame& frame) : DPanel(parent, "IDD_TDPANEL
     DConnect(settings.graphstep, "IDC_OUTSTEP", "%.7g");
     DConnect(settings.zstep, "IDC_ZSTEPIN", "%.7g");
     DConnect(settings.zstepsectionname, "IDC_IGZSTEP");
-    DDTrapClass<wxButton>(*FindChild("IDC_START")).SetDefault();
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnRunProgress(); });
 }
 

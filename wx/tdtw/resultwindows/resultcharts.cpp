@@ -17,7 +17,8 @@ vzChart& NewResultChart(wxWindow* parent, const char* title, const ResultCurve& 
         chart.SetYData(curve.values.data(), curve.title);
         StyleLastCurve(chart, curve.title);
         // Curves that coincide, as a fit and its data do, must not hide each other.
-        chart.YAxis(chart.YSetCount()).lineStyle = std::min<int>(chart.YSetCount() - 1, vzChartAxis::kDashDot);
+        if (const int number = chart.YSetCount(); number > 1)
+            chart.YAxis(number).lineStyle = number == 2 ? vzChartAxis::kDashed : vzChartAxis::kDashDot;
     }
     return chart;
 }

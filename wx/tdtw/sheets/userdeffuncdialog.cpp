@@ -142,7 +142,8 @@ UserDefFuncDlg::UserDefFuncDlg(wxWindow* parent, const UserDefFunction& function
     points->Hide();
     GetSizer()->SetSizeHints(this);
     Centre();
-    FindChild("IDC_FUNCTYPE")->SetFocus();
+    CallAfter(
+        [this] { FindChild(function_.funcType == kFunctionPolynomial ? "IDC_POLYCOEF" : "IDC_DATAX")->SetFocus(); });
 }
 
 // Between the function and the controls

@@ -164,6 +164,10 @@ KTString RwgCanvas::GetListPath() const {
     return ribFrame_.GetGuide() ? GetCmdName(ribFrame_.GetGuide()) : KTString();
 }
 
+bool RwgCanvas::IsListEmpty() const {
+    return ribFrame_.GetGuide() && ribFrame_.GetGuide()->slices.empty();
+}
+
 int RwgCanvas::CountClipboardItems() const {
     if (wgClipBoard.size() != 1) return 0;
     const auto* copied = dynamic_cast<const RWGsliceDataList*>(wgClipBoard[1].copy.get());

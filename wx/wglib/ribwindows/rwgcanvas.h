@@ -24,6 +24,7 @@ public:
 protected:
     KTString GetListPath() const override;
     int CountClipboardItems() const override;
+    bool IsListEmpty() const override;
     void OnItemsEdited(int position) override;
 
 private:

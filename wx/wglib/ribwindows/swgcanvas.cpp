@@ -127,6 +127,10 @@ KTString SwgCanvas::GetListPath() const {
     return GetSlab() ? wgGetCmdName(GetRib(), GetSlab()) : KTString();
 }
 
+bool SwgCanvas::IsListEmpty() const {
+    return GetSlab() && GetSlab()->layers.empty();
+}
+
 int SwgCanvas::CountClipboardItems() const {
     return !wgClipBoard.empty() && dynamic_cast<const wgLayer*>(wgClipBoard[1].copy.get()) ? wgClipBoard.size() : 0;
 }

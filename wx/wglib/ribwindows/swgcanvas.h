@@ -40,6 +40,7 @@ public:
 protected:
     KTString GetListPath() const override;
     int CountClipboardItems() const override;
+    bool IsListEmpty() const override;
 
 private:
     /// Null in the window of a slab node.

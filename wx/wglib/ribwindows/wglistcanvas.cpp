@@ -8,6 +8,7 @@
 #include "common/process/ktrun.h"
 #include "ui/canvas/classdata.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/wglib/frames/wgframes.h"
 
 namespace {
@@ -59,6 +60,14 @@ void wgListCanvas::PlaceCursor(int anchor, int cursor) {
     isPlacingCursor_ = true;
     GetItemLayer().SetObjListCursors(anchor, cursor);
     isPlacingCursor_ = false;
+}
+
+void wgListCanvas::DrawTempObjects(wxDC* dc, bool withSelections) {
+    uiCanvas::DrawTempObjects(dc, withSelections);
+    if (!dc || !IsListEmpty()) return;
+    const wxDCFontChanger font(*dc, GetFont());
+    const wxDCTextColourChanger grey(*dc, wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT));
+    dc->DrawLabel(ToWx(ktFormat("No %ss yet.\nClick here and press Ctrl+N.", kind_.item)), areaRect, wxALIGN_CENTRE);
 }
 
 void wgListCanvas::DoPaint(wxDC* dc, RectT<int> target, bool colour, bool wholeWindow, bool noDoubleBuffer) {

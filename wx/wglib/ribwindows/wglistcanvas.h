@@ -24,6 +24,8 @@ public:
     /// Ctrl+N, Ctrl+C, Ctrl+X, Ctrl+V, and Ctrl+D or Delete.
     void OnKey(wxKeyEvent& event) override;
     void OnMouseEvent(wxMouseEvent& event, PointT<double>& userPoint) override;
+    /// An empty canvas says how to fill it.
+    void DrawTempObjects(wxDC* dc, bool withSelections) override;
     using uiCanvas::DoPaint;
     /// Paper is white in every theme.
     void DoPaint(wxDC* dc, RectT<int> target, bool colour, bool wholeWindow, bool noDoubleBuffer) override;
@@ -41,6 +43,8 @@ protected:
     virtual KTString GetListPath() const = 0;
     /// The number of items of this kind on the waveguide clipboard.
     virtual int CountClipboardItems() const = 0;
+    /// Whether the list is there, and has no items.
+    virtual bool IsListEmpty() const = 0;
     /// An edit has put items at this position, or taken those away that began there.
     virtual void OnItemsEdited(int /*position*/) {}
 

@@ -149,7 +149,7 @@ private:
         const ErrorSetAside pendingError;
         owner_.value_ = expression_.Evaluate();
         failure_ = error ? error.chars(true) : "";
-        if (!failure_.Empty()) wlprintf("%s", FailureMessage().Chars());
+        if (!failure_.Empty()) wlprintf("%s\n", KTString(Trimmed(FailureMessage())).Chars());
     }
 
     KTString OwnFault() const {
