@@ -42,6 +42,7 @@ void OpenGraphOn(vzPlotraneW& chart, const wgGrid& grid) {
     chart.SetTableColour(kvzWidgetBackground, {255, 255, 255});
     chart.SetTableColour(kvzPlotBackground, {255, 255, 255});
     chart.SetDefaultCursor(0);
+    for (const int axis : {kvzX, kvzY}) chart.SetAxisPen(axis, kBlackPen);
     chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphXTicksOutside | kvzGraphYTicksOutside);
     chart.SetXAxis(grid.xmin, grid.xmax, 0, kwgHorizontalTitle, 0, kDefaultPair);
     chart.SetYAxis(grid.ymin, grid.ymax, 0, kwgVerticalTitle, 0, kDefaultPair);
