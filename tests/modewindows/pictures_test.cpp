@@ -124,6 +124,8 @@ TEST_F(ModePictures, AFieldThatVanishesOrNoContoursDrawNoLines) {
         ASSERT_TRUE(ShowAndActivate(*chart));
         for (const double x : {20, 22, 24, 26}) EXPECT_FALSE(HasLineAt(*chart->GetCanvas(), x, 20));
         EXPECT_TRUE(HasLineAt(*chart->GetCanvas(), 28, 20));
+        const PointT<int> from = chart->ToDevice({0, 40}, -1), to = chart->ToDevice({40, 0}, -1);
+        EXPECT_NEAR(to.x - from.x, to.y - from.y, 3) << "the fibre does not look round";
     }
     EXPECT_THAT(vzTakeQueuedErrors(), testing::IsEmpty());
 }
