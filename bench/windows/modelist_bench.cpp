@@ -57,7 +57,8 @@ void StepThroughList(benchmark::State& state) {
     state.counters["first_visit_ms"] = slowest;
     state.counters["plain_picture_ms"] = MillisecondsOf([&] {
         wxBitmap picture(preview.GetClientSize());
-        wxMemoryDC(picture).DrawBitmap(wxImage(cells + 1, cells + 1).Scale(picture.GetWidth(), picture.GetHeight()), 0, 0);
+        wxMemoryDC(picture).DrawBitmap(wxImage(cells + 1, cells + 1).Scale(picture.GetWidth(), picture.GetHeight()), 0,
+                                       0);
     });
     for (auto _ : state) step();
 }

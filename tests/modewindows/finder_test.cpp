@@ -26,27 +26,6 @@ std::vector<double> Indices(const wgEVlist& list) {
     return indices;
 }
 
-/// Acts in the middle of a calculation, when that writes this line to the message window.
-class OnMessage {
-public:
-    OnMessage(std::string text, std::function<void()> action) {
-        text_ = std::move(text);
-        action_ = std::move(action);
-        before_ = SetPrintHook([](int, const char* line) {
-            if (action_ && std::string_view(line).starts_with(text_)) std::exchange(action_, nullptr)();
-        });
-    }
-    ~OnMessage() {
-        SetPrintHook(before_);
-        EXPECT_FALSE(action_) << text_ << " was not written";
-    }
-
-private:
-    static inline std::string text_;
-    static inline std::function<void()> action_;
-    PrintHook before_;
-};
-
 TEST_F(ModeFinder, BuildsAndPolishesTheModesOfARibWhichAreThenThoseOfScriptsAndOfTheSavedProject) {
     AddRib();
     std::vector<double> built;
@@ -176,7 +155,8 @@ TEST_F(ModeFinder, ModesOfOtherSettingsOrAnotherStructureCannotBeActivated) {
         EXPECT_THAT(TakeBoxes(), ElementsAre("inconsistent mode!", "found no consistent modes"));
         EXPECT_FALSE(finder.dialog.IsDlgButtonChecked("IDC_ACTIVE"));
 
-        dialogs.Add("IDD_EVLISTBUILDEROPTIONS", [](const Form& builder) { builder.Press("IDC_SETEVLISTPARMS"); }, wxID_CANCEL);
+        dialogs.Add(
+            "IDD_EVLISTBUILDEROPTIONS", [](const Form& builder) { builder.Press("IDC_SETEVLISTPARMS"); }, wxID_CANCEL);
         finder.Press("IDC_BUILDEVLIST");
         finder.Press("IDC_ACTIVATEALL");
         EXPECT_THAT(finder.Rows(), testing::Each(StartsWith("+")));
@@ -215,27 +195,30 @@ TEST_F(ModeFinder, ShowsTheOverlapsAndWritesThemAsText) {
     Do("e.update()");
     const std::string file = folder.File("overlaps.txt");
     InFinder([&](const Form& finder) {
-        dialogs.Add("IDD_SMATINSPECT", [&](const Form& matrix) {
-            for (int press = 0; press < 3; ++press) matrix.Press("IDC_UP");
-            EXPECT_EQ(matrix.Text("IDC_IPMODE"), "2");
-            const std::vector<std::string> rows = matrix.Rows("IDC_COEFLIST");
-            ASSERT_THAT(rows, SizeIs(2));
-            EXPECT_NEAR(std::stod(rows[0].substr(2)), 0, 1e-4);
-            EXPECT_NEAR(std::stod(rows[1].substr(2)), 1, 1e-4);
+        dialogs.Add(
+            "IDD_SMATINSPECT",
+            [&](const Form& matrix) {
+                for (int press = 0; press < 3; ++press) matrix.Press("IDC_UP");
+                EXPECT_EQ(matrix.Text("IDC_IPMODE"), "2");
+                const std::vector<std::string> rows = matrix.Rows("IDC_COEFLIST");
+                ASSERT_THAT(rows, SizeIs(2));
+                EXPECT_NEAR(std::stod(rows[0].substr(2)), 0, 1e-4);
+                EXPECT_NEAR(std::stod(rows[1].substr(2)), 1, 1e-4);
 
-            const std::string format = matrix.Text("IDC_FORMAT");
-            matrix.Type("IDC_FILENAME", file);
-            matrix.Type("IDC_FORMAT", "%s %n");
-            TakeBoxes();
-            matrix.Press("IDC_WRITEFILE");
-            EXPECT_THAT(TakeBoxes(), ElementsAre(HasSubstr("exactly two real numbers")));
-            EXPECT_FALSE(std::filesystem::exists(file));
+                const std::string format = matrix.Text("IDC_FORMAT");
+                matrix.Type("IDC_FILENAME", file);
+                matrix.Type("IDC_FORMAT", "%s %n");
+                TakeBoxes();
+                matrix.Press("IDC_WRITEFILE");
+                EXPECT_THAT(TakeBoxes(), ElementsAre(HasSubstr("exactly two real numbers")));
+                EXPECT_FALSE(std::filesystem::exists(file));
 
-            matrix.Type("IDC_FORMAT", format);
-            matrix.Choose("IDC_DISPLAYCTRL2", 1);
-            matrix.Press("IDC_WRITEFILE");
-            matrix.Press("IDC_WRITECB");
-        }, wxID_CANCEL);
+                matrix.Type("IDC_FORMAT", format);
+                matrix.Choose("IDC_DISPLAYCTRL2", 1);
+                matrix.Press("IDC_WRITEFILE");
+                matrix.Press("IDC_WRITECB");
+            },
+            wxID_CANCEL);
         finder.Press("IDC_ORTHOGTEST");
     });
 

@@ -52,9 +52,13 @@ TEST_F(ModeInspector, ShowsTheDataThatAScriptGets) {
         EXPECT_EQ(inspector.Text("IDC_CONFAC"), "");
         inspector.Press("IDC_CALCOVERLAPS");
         inspector.Press("IDC_CALCDISPERSION");
-        for (const auto& [member, control] :
-             {std::pair("gammaE", "IDC_CONFAC"), {"gammaEy", "IDC_CONFACV"}, {"fillFac", "IDC_FILLFAC"},
-              {"a_eff", "IDC_EFFCAREA"}, {"neffg", "IDC_GPINDEX"}, {"dispersion", "IDC_DISPERSION"}, {"tefrac", "IDC_TEFRAC"}})
+        for (const auto& [member, control] : {std::pair("gammaE", "IDC_CONFAC"),
+                                              {"gammaEy", "IDC_CONFACV"},
+                                              {"fillFac", "IDC_FILLFAC"},
+                                              {"a_eff", "IDC_EFFCAREA"},
+                                              {"neffg", "IDC_GPINDEX"},
+                                              {"dispersion", "IDC_DISPERSION"},
+                                              {"tefrac", "IDC_TEFRAC"}})
             shown[member] = inspector.Number(control);
         shown["alpha"] = inspector.Number("IDC_OVALPHA") / 1e4;
         EXPECT_NEAR(std::stod(inspector.Text("IDC_NEFF").substr(1)), ModeList().entries[1].mode.eval().real(), 1e-9);
@@ -68,6 +72,20 @@ TEST_F(ModeInspector, ShowsTheDataThatAScriptGets) {
     Do("e.svp.solvid=6");
     Inspect([](const Form& inspector) { inspector.Press("IDC_CALCDISPERSION"); });
     EXPECT_THAT(TakeBoxes(), ElementsAre("Cannot calculate dispersion for this solver"));
+}
+
+TEST_F(ModeInspector, CloseStopsACalculationAndTheNextOneWorks) {
+    AddRib();
+    WgSolverSettings.solverVerbosity = 2;
+    Inspect([&](const Form& inspector) {
+        inspector.Type("IDC_NXGRID", "50");
+        const OnMessage interruption("Building real mode profile", [&] { inspector.Press("IDCANCEL"); });
+        inspector.Press("IDC_CALCDISPERSION");
+        EXPECT_THAT(TakeBoxes(), ElementsAre("Kill pressed"));
+        EXPECT_EQ(inspector.Text("IDC_GPINDEX"), "");
+        inspector.Press("IDC_CALCDISPERSION");
+        EXPECT_NEAR(inspector.Number("IDC_GPINDEX"), 3.44, 0.01);
+    });
 }
 
 TEST_F(ModeInspector, CollapsesAUniformGuideToItsIndexOverItsWholeSizeAfterAZoomedPlot) {
@@ -146,8 +164,11 @@ TEST_F(ModeInspector, ExportsWhatAScriptWritesAndAPartOfTheWindowAtTheSameScale)
 TEST_F(ModeInspector, RefusesGridsAndWindowsWithoutPoints) {
     AddBox();
     Inspect([&](const Form& inspector) {
-        for (const auto& [control, text] : {std::pair("IDC_NXGRID", "0"), {"IDC_NYGRID", "-3"}, {"IDC_NXGRID", "2000000000"},
-                                            {"IDC_XMIN", "4"}, {"IDC_YMAX", "-1"}}) {
+        for (const auto& [control, text] : {std::pair("IDC_NXGRID", "0"),
+                                            {"IDC_NYGRID", "-3"},
+                                            {"IDC_NXGRID", "2000000000"},
+                                            {"IDC_XMIN", "4"},
+                                            {"IDC_YMAX", "-1"}}) {
             const std::string before = inspector.Text(control);
             inspector.Type(control, text);
             inspector.Press("IDC_PLOT2D");
@@ -197,12 +218,15 @@ TEST_F(ModeInspector, AComplexModeWithoutItsSolverShowsItsAttenuationAndComputes
     wgEval mode;
     mode.Set(square.real(), square.imag(), parms);
 
-    dialogs.Add("IDD_RINSPECT", [](const Form& inspector) {
-        EXPECT_NEAR(inspector.Number("IDC_EVALPHA"), 20, 1e-6);
-        inspector.Choose("IDC_SELFIELD", 6);
-        EXPECT_FALSE(inspector["IDC_COMPLEXPART"].IsThisEnabled());
-        inspector.Press("IDC_CALCOVERLAPS");
-    }, wxID_CANCEL);
+    dialogs.Add(
+        "IDD_RINSPECT",
+        [](const Form& inspector) {
+            EXPECT_NEAR(inspector.Number("IDC_EVALPHA"), 20, 1e-6);
+            inspector.Choose("IDC_SELFIELD", 6);
+            EXPECT_FALSE(inspector["IDC_COMPLEXPART"].IsThisEnabled());
+            inspector.Press("IDC_CALCOVERLAPS");
+        },
+        wxID_CANCEL);
     CInspectDlg(wxTheApp->GetTopWindow(), &settings, mode).DoExecute();
     EXPECT_THAT(TakeBoxes(), ElementsAre("Mode data not available - profile not an eigenmde"));
 }

@@ -88,6 +88,27 @@ private:
     std::deque<Expected> waiting_;
 };
 
+/// Acts in the middle of a calculation, when that writes this line to the message window.
+class OnMessage {
+public:
+    OnMessage(std::string text, std::function<void()> action) {
+        text_ = std::move(text);
+        action_ = std::move(action);
+        before_ = SetPrintHook([](int, const char* line) {
+            if (action_ && std::string_view(line).starts_with(text_)) std::exchange(action_, nullptr)();
+        });
+    }
+    ~OnMessage() {
+        SetPrintHook(before_);
+        EXPECT_FALSE(action_) << text_ << " was not written";
+    }
+
+private:
+    static inline std::string text_;
+    static inline std::function<void()> action_;
+    PrintHook before_;
+};
+
 /// Statements know the guide as `g` and its list as `e`. Eigenvalues are effective indices; questions get Yes.
 class ModeWindowTest : public testing::Test, public RunningProgram {
 protected:
@@ -137,7 +158,6 @@ protected:
 
     wgEVlist& ModeList() { return At<wgEVlist>("g.evlist"); }
     WGuide& Guide() { return *ModeList().guide; }
-    double Index(int n) { return ComplexNumber(ktFormat("e.list[%d].neff()", n).Str()).real(); }
 
     void OpenFinder() { wgOpenModeFinder(wxTheApp->GetTopWindow(), &settings, &Guide(), true, Guide().GetNameSpace()); }
     void InFinder(ExpectedDialogs::Steps steps) {

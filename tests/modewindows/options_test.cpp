@@ -138,7 +138,8 @@ TEST_F(ModeOptions, SectionsAndCrossingsOpenThoseOfTheirWaveguide) {
         SCOPED_TRACE(element);
         Do("Ref& s = d." + element + "(1,0,0); s.rivexoptions(); g.copy(); s.pastewgref()");
         Saved();
-        dialogs.Add("IDD_RIVEXPARMS", [&](const Form& options) { options.Type("IDC_MAXNMODES", std::to_string(modes)); });
+        dialogs.Add("IDD_RIVEXPARMS",
+                    [&](const Form& options) { options.Type("IDC_MAXNMODES", std::to_string(modes)); });
         Do("s.rivexoptions()");
         EXPECT_EQ(Number("e.rvp.maxnmodes"), modes++);
         EXPECT_TRUE(At<ktProject>("p").getDirty());

@@ -20,7 +20,9 @@ protected:
         settings.showScanner = true;
     }
 
-    static const MMScanData& ScanOf(const Form& finder) { return dynamic_cast<wgRootScannerDlg&>(finder.dialog).GetScan(); }
+    static const MMScanData& ScanOf(const Form& finder) {
+        return dynamic_cast<wgRootScannerDlg&>(finder.dialog).GetScan();
+    }
 
     static void ClickPlot(const Form& finder, wxEventType type, double position) {
         ScanPlot& plot = *FindInside<ScanPlot>(finder.dialog);
@@ -63,9 +65,12 @@ TEST_F(ModeScanner, ClicksSetTheGuessAndTheRangeAndHomeOnPeaks) {
         finder.Press("IDC_HOME");
         EXPECT_FALSE(finder["IDC_TO_ROOTLIST"].IsThisEnabled());
 
-        dialogs.Add("IDD_RINSPECT", [](const Form& inspector) {
-            EXPECT_NEAR(std::stod(inspector.Text("IDC_NEFF").substr(1)), kRoundModes[2], 1e-8);
-        }, wxID_CANCEL);
+        dialogs.Add(
+            "IDD_RINSPECT",
+            [](const Form& inspector) {
+                EXPECT_NEAR(std::stod(inspector.Text("IDC_NEFF").substr(1)), kRoundModes[2], 1e-8);
+            },
+            wxID_CANCEL);
         ClickPlot(finder, wxEVT_RIGHT_UP, kRoundModes[2] + 3e-4);
         finder.Press("IDC_TO_ROOTLIST");
         EXPECT_THAT(finder.Rows(), testing::SizeIs(2));

@@ -184,6 +184,12 @@ bool InspectDlg::CheckEntries() {
            Require(!guide_ || window.ymin < window.ymax, "IDC_YMAX", kNoWindow);
 }
 
+/// The main window's signal is out of reach meanwhile, so Close and Escape stop a calculation.
+void InspectDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    if (running && control.GetId() == wxID_CANCEL) RequestStop();
+    wgModeDialog::OnCommand(control, name, event);
+}
+
 /// There is nothing to cancel: what was entered stays for the next inspector.
 void InspectDlg::CloseWindow(int code) {
     if (!running) GetData();

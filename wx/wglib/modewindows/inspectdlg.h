@@ -20,6 +20,7 @@ public:
     void SetData() override;
     void GetData() override;
     bool CheckEntries() override;
+    void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
     void CloseWindow(int code) override;
 
 protected:

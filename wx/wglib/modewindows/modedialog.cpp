@@ -69,6 +69,11 @@ void wgModeDialog::FitToControls() {
     Layout();
 }
 
+void wgModeDialog::RequestStop() {
+    error.set("Kill pressed");
+    error.code = kErrorUserAbort;
+}
+
 bool wgModeDialog::Ask(const char* question) {
     return wxMessageBox(ToWx(Trimmed(question)), kBoxTitle, wxYES_NO | wxICON_QUESTION, this) == wxYES;
 }

@@ -83,7 +83,8 @@ wgRivexParmsDlg::wgRivexParmsDlg(wxWindow* parent, const WGuide* guide, const wg
     EnableControls({"IDC_NX"}, flags & (kRivexGrid | kRivexReduced));
     EnableControls({"IDC_NY"}, (flags & kRivexGrid) && !IsReduced());
     EnableControls({"IDC_AUTORUN"}, flags & kRivexAutorun);
-    for (const char* bound : {"IDC_XSTART", "IDC_XEND"}) FindChild(bound)->SetBackgroundColour(ktExpressionFieldColour());
+    for (const char* bound : {"IDC_XSTART", "IDC_XEND"})
+        FindChild(bound)->SetBackgroundColour(ktExpressionFieldColour());
     SetDlgItemText("IDC_RANGEBOX",
                    WgSolverSettings.evaltype ? "Range of effective indices" : "Range of propagation constants [1/µm]");
 }

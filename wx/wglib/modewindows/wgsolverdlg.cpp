@@ -118,9 +118,7 @@ void wgSolverDlg::SetupWindow() {
 
 void wgSolverDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
     if (running) {
-        if (name != "IDC_KILL") return;
-        error.set("Kill pressed");
-        error.code = kErrorUserAbort;
+        if (name == "IDC_KILL") RequestStop();
     } else if (&control == &listBox_) {
         OnListBox(event);
         error.display();

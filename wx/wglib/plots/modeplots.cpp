@@ -47,8 +47,8 @@ void KeepProportions(vzPlotraneW& chart, const wgGrid& grid) {
     if (canvas.x < 1 || canvas.y < 1 || !(wanted > 1 / kMostSlender && wanted < kMostSlender)) return;
 
     const RectT<int> plot = chart.PlotRect();
-    const double present = (1.0 * plot.Width() / chart.UnitWidth() * canvas.x) /
-                           (1.0 * plot.Height() / chart.UnitHeight() * canvas.y);
+    const double present =
+        (1.0 * plot.Width() / chart.UnitWidth() * canvas.x) / (1.0 * plot.Height() / chart.UnitHeight() * canvas.y);
     const int dx = vzPlotraneW::ToUnit(plot.Width() * std::max(1 - wanted / present, 0.0) / 2);
     const int dy = vzPlotraneW::ToUnit(plot.Height() * std::max(1 - present / wanted, 0.0) / 2);
     chart.SetPlotRect({plot.left + dx, plot.top + dy, plot.right - dx, plot.bottom - dy});
@@ -59,7 +59,8 @@ void OpenGraphOn(vzPlotraneW& chart, const wgGrid& grid) {
     chart.SetTableColour(kvzWidgetBackground, kWhite);
     chart.SetDefaultCursor(0);
     for (const int axis : {kvzX, kvzY}) chart.SetAxisPen(axis, kBlackPen);
-    chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphNoFrame | kvzGraphNoPlotFill | kvzGraphXTicksOutside | kvzGraphYTicksOutside);
+    chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphNoFrame | kvzGraphNoPlotFill |
+                    kvzGraphXTicksOutside | kvzGraphYTicksOutside);
     KeepProportions(chart, grid);
     chart.SetXAxis(grid.xmin, grid.xmax, 0, kwgHorizontalTitle, 0, kDefaultPair);
     chart.SetYAxis(grid.ymin, grid.ymax, 0, kwgVerticalTitle, 0, kDefaultPair);
@@ -84,7 +85,8 @@ void DrawGuide(const WGuide* guide, vzPlotraneW& chart, int flags, int pen) {
     const auto [xmin, xmax] = std::minmax(x.min, x.max);
     const auto [ymin, ymax] = std::minmax(y.min, y.max);
     if (const auto* general = dynamic_cast<const MWGuide*>(guide))  // in pale shades, on which contours can be read
-        wgPlotMWGuide(*general, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen, 0, 0, kWhite, kwgLowIndexColour);
+        wgPlotMWGuide(*general, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen, 0, 0, kWhite,
+                      kwgLowIndexColour);
     else
         wgPlotGuideOutline(guide, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen);
     DrawFrame(chart);
