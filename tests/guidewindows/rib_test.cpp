@@ -265,6 +265,7 @@ TEST_F(RibWindow, TheSlabDialogListsFromTheTopAndTakesEachKindOfMaterial) {
     InDialog(*frame, kWgIdEditSlab, [](Form slab) {
         slab.Press("IDC_NEW");
         slab.Type("IDC_RIX", "1.5");
+        slab.Choose("IDC_RIXTYPE", 2);  // only a look
         slab.Choose("IDC_RIXTYPE", 1);
         InDialog([&] { slab.Press("IDC_ANISOTROPIC"); },
                  [](Form tensors) {

@@ -48,8 +48,9 @@ void DrawLines(vzPlotraneW& widget, const ktPeakTracker& tracker, PeakValue valu
     widget.OpenGraph(kvzLayoutBordered | kvzGraphNoRightNumbers | kvzGraphNoTitle);
     widget.SetXAxis(x.minimum, x.maximum, 0, x.label, 0, kDefaultPair);
     widget.SetYAxis(y.minimum, y.maximum, 0, y.label, 0, kDefaultPair);
-    for (int number = 0; const PeakData& line : tracker.GetLines()) {
-        widget.SetPenStyle(kLinePen, number++ % kvzPaletteSize, kvzSolid, 1);
+    constexpr std::array kColours{2, 4, 3, 6, 1, 5, 11, 13};  // of the palette: those that read on the plot's ground
+    for (std::size_t number = 0; const PeakData& line : tracker.GetLines()) {
+        widget.SetPenStyle(kLinePen, kColours[number++ % kColours.size()], kvzSolid, 1);
         widget.SetPairPen(kDefaultPair, kLinePen);
         widget.Move(tracker.GetX()[line.GetFirst()], (line.*value)(line.GetFirst()), kDefaultPair);
         for (int i = line.GetFirst() + 1; i <= line.GetLast(); ++i)

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "common/files/ktpaths.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "ui/dialogs/controls.h"
@@ -102,11 +101,19 @@ InspectDlg::InspectDlg(wxWindow* parent, wgModeFinderSettings* settings, const w
     OnControlAfterReading("IDC_PLOT2D", [this] { Plot2D(); });
     OnControlAfterReading("IDC_PLOT3D", [this] { Plot3D(); });
     OnControlAfterReading("IDC_PLOTSEC", [this] { PlotSections(); });
-    OnControlAfterReading("IDC_BMF", [this] { ExportBMF(); });
-    OnControlAfterReading("IDC_AMF", [this] { ExportAMF(); });
+    OnControlAfterReading("IDC_BMF", [this] {
+        if (static wxString path; AskModeFile(this, "bmf", path)) ExportBMF(FromWx(path).c_str());
+    });
+    OnControlAfterReading("IDC_AMF", [this] {
+        if (static wxString path; AskModeFile(this, "amf", path)) ExportAMF(FromWx(path).c_str());
+    });
     OnControlAfterReading("IDC_CALCOVERLAPS", [this] { CalcModeData(); });
     OnControlAfterReading("IDC_CALCDISPERSION", [this] { CalcDispersion(); });
     OnControlAfterReading("IDC_COLLAPSEWG", [this] { Collapse(); });
+
+    for (const char* name : {"IDC_NEFF", "IDC_BETA", "IDC_EVALPHA", "IDC_TEFRAC"})
+        FindChild(name)->SetBackgroundColour(ktReadOnlyFieldColour());
+    for (const ValueField& field : kValueFields) FindChild(field.control)->SetBackgroundColour(ktReadOnlyFieldColour());
 
     const wgGrid whole = GetWholeWindow(1, 1);
     for (const auto& [control, limit] : {std::pair("IDC_XMIN", whole.xmin),
@@ -177,6 +184,12 @@ bool InspectDlg::CheckEntries() {
            Require(!guide_ || window.ymin < window.ymax, "IDC_YMAX", kNoWindow);
 }
 
+/// The main window's signal is out of reach meanwhile, so Close and Escape stop a calculation.
+void InspectDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
+    if (running && control.GetId() == wxID_CANCEL) RequestStop();
+    wgModeDialog::OnCommand(control, name, event);
+}
+
 /// There is nothing to cancel: what was entered stays for the next inspector.
 void InspectDlg::CloseWindow(int code) {
     if (!running) GetData();
@@ -234,17 +247,13 @@ void InspectDlg::CalcDispersion() {
 
 // Files
 
-void InspectDlg::ExportBMF() {
-    static wxString path;
-    if (!AskModeFile(this, "bmf", path)) return;
-    if (const wgVMProfile* profile = BuildProfile(settings_.grid)) profile->WriteBMF(FromWx(path).c_str(), kAllFields);
+void InspectDlg::ExportBMF(const char* path) {
+    if (const wgVMProfile* profile = BuildProfile(settings_.grid)) profile->WriteBMF(path, kAllFields);
 }
 
-void InspectDlg::ExportAMF() {
-    static wxString path;
-    if (!AskModeFile(this, "amf", path)) return;
+void InspectDlg::ExportAMF(const char* path) {
     if (const wgVMProfile* profile = BuildProfile(settings_.grid))
-        profile->writeAMF(FromWx(path).c_str(), kAllFields, settings_.numberFormat);
+        profile->writeAMF(path, kAllFields, settings_.numberFormat);
 }
 
 void InspectDlg::Collapse() {

@@ -13,10 +13,14 @@ struct wgModeFinderSettings;
 class InspectDlg : public wgModeDialog {
 public:
     const wgModeData& GetModeData() const { return mode_.modedata; }
+    // The six components on the plot grid, as a binary or a text file. A failure is in `error`.
+    void ExportBMF(const char* path);
+    void ExportAMF(const char* path);
 
     void SetData() override;
     void GetData() override;
     bool CheckEntries() override;
+    void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
     void CloseWindow(int code) override;
 
 protected:
@@ -39,8 +43,6 @@ private:
     bool CanCompute();
     void CalcModeData();
     void CalcDispersion();
-    void ExportBMF();
-    void ExportAMF();
     void Collapse();
 
     // The charts, in inspectcharts.cpp.

@@ -56,12 +56,22 @@ void wgModeDialog::ShowControls(std::initializer_list<const char*> names, bool s
 }
 
 void wgModeDialog::EnableControls(std::initializer_list<const char*> names, bool enable) {
-    for (const char* name : names) FindChild(name)->Enable(enable);
+    for (const char* name : names) {
+        wxWindow* control = FindChild(name);
+        // Without a focus the dialog would not even see Escape.
+        if (!enable && control->HasFocus()) FindChild(wxID_CANCEL)->SetFocus();
+        control->Enable(enable);
+    }
 }
 
 void wgModeDialog::FitToControls() {
     GetSizer()->SetSizeHints(this);
     Layout();
+}
+
+void wgModeDialog::RequestStop() {
+    error.set("Kill pressed");
+    error.code = kErrorUserAbort;
 }
 
 bool wgModeDialog::Ask(const char* question) {

@@ -34,6 +34,9 @@ protected:
     /// After controls were shown or hidden.
     void FitToControls();
 
+    /// Asks the calculation that runs to stop.
+    static void RequestStop();
+
     /// True for Yes.
     bool Ask(const char* question);
     void Tell(const char* text, const char* title = kBoxTitle);

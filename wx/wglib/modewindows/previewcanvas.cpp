@@ -9,12 +9,19 @@
 #include "wx/wglib/profiles/wgvmprofile.h"
 
 PreviewCanvas::PreviewCanvas(wxWindow* parent, std::function<void()> redraw)
-    : vzCanvas(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_THEME),
+    : vzCanvas(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize),
       redraw_(std::move(redraw)),
       chart_(new vzPlotraneW),
       code_(kProfileEnergyDensity) {
     InsertWidget(chart_, true, 0);
     DisableFocusFromKeyboard();
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
+        event.Skip();
+        // The guide keeps its proportions.
+        CallAfter([this] {
+            if (!running && !error) redraw_();
+        });
+    });
     Bind(wxEVT_RIGHT_DOWN, [this](wxMouseEvent& event) { PopUpMenu(event); });
     Bind(
         wxEVT_MENU, [this](wxCommandEvent& event) { OnChartMenu(event.GetId()); }, kIdExport,
@@ -22,14 +29,9 @@ PreviewCanvas::PreviewCanvas(wxWindow* parent, std::function<void()> redraw)
 }
 
 void PreviewCanvas::ShowProfile(const wgVMProfile& profile, int code, const WGuide* guide) {
-    ShowNothing();
     code_ = code;
     wgPlotModeColourMap(profile, *chart_, code, guide);
-}
-
-void PreviewCanvas::ShowNothing() {
-    chart_->Clear();
-    Refresh();
+    Show(!error);
 }
 
 void PreviewCanvas::PopUpMenu(const wxMouseEvent& event) {

@@ -12,12 +12,11 @@ class PreviewCanvas : public vzCanvas {
 public:
     enum MenuId : int { kIdExport = 1, kIdEditScheme = 2, kIdFirstScheme = 3 };
 
-    /// `redraw` is called after the user has changed the colours.
+    /// `redraw` is called after the user has changed the colours or the size.
     PreviewCanvas(wxWindow* parent, std::function<void()> redraw);
 
-    /// The code is a field code. A failure is in `error`, and leaves the canvas empty.
+    /// The code is a field code. A failure is in `error`, and hides the canvas.
     void ShowProfile(const wgVMProfile& profile, int code, const WGuide* guide);
-    void ShowNothing();
 
 private:
     void PopUpMenu(const wxMouseEvent& event);

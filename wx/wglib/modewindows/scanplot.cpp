@@ -15,7 +15,7 @@
 namespace {
 
 const wxColour kDeterminantColour(0x35, 0x84, 0xe4);
-const wxColour kPeakColour(0xe0, 0x1b, 0x24);
+const wxColour kPeakColour(0xed, 0x33, 0x3b);
 
 wxColour TextColour() {
     return wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOWTEXT);

@@ -7,6 +7,7 @@
 
 #include "common/commands/statement.h"
 #include "ui/dialogs/controls.h"
+#include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/guides/wguide.h"
@@ -31,6 +32,13 @@ void SetBound(ktParameter<double>& bound, const KTString& text, double openEnd, 
         bound = openEnd;
     else
         bound.SetValueOrExpression(nameSpace, text);
+}
+
+/// Only when they differ: a choice that is emptied loses the focus.
+wxChoice& SetItems(wxWindow& control, const wxArrayString& items) {
+    auto& choice = DDTrapClass<wxChoice>(control);
+    if (choice.GetStrings() != items) choice.Set(items);
+    return choice;
 }
 
 KTString Assignments(TextView path, std::initializer_list<std::pair<const char*, StatementValue>> values) {
@@ -75,6 +83,8 @@ wgRivexParmsDlg::wgRivexParmsDlg(wxWindow* parent, const WGuide* guide, const wg
     EnableControls({"IDC_NX"}, flags & (kRivexGrid | kRivexReduced));
     EnableControls({"IDC_NY"}, (flags & kRivexGrid) && !IsReduced());
     EnableControls({"IDC_AUTORUN"}, flags & kRivexAutorun);
+    for (const char* bound : {"IDC_XSTART", "IDC_XEND"})
+        FindChild(bound)->SetBackgroundColour(ktExpressionFieldColour());
     SetDlgItemText("IDC_RANGEBOX",
                    WgSolverSettings.evaltype ? "Range of effective indices" : "Range of propagation constants [1/µm]");
 }
@@ -181,18 +191,14 @@ void wgRivexParmsDlg::SetData() {
 }
 
 void wgRivexParmsDlg::FillChoices() {
-    auto& solvers = DDTrapClass<wxChoice>(*FindChild("IDC_SOLVERTYPE"));
-    solvers.Clear();
-    for (const wgCalcEngineInfo* engine : ListEngines()) {
-        const int item = solvers.Append(ToWx(engine->longName));
-        if (engine == &GetEngine()) solvers.SetSelection(item);
-    }
+    wxArrayString solvers, methods;
+    for (const wgCalcEngineInfo* engine : ListEngines()) solvers.Add(ToWx(engine->longName));
+    SetItems(*FindChild("IDC_SOLVERTYPE"), solvers).SetStringSelection(ToWx(GetEngine().longName));
 
-    auto& methods = DDTrapClass<wxChoice>(*FindChild("IDC_RIVEXPAR"));
-    methods.Clear();
-    for (const char* name : GetEngine().optionNames) methods.Append(ToWx(name));
-    methods.Enable(!methods.IsEmpty());
-    if (methods.IsEmpty()) methods.Append("none");
+    for (const char* name : GetEngine().optionNames) methods.Add(ToWx(name));
+    EnableControls({"IDC_RIVEXPAR"}, !methods.empty());
+    if (methods.empty()) methods.Add("none");
+    SetItems(*FindChild("IDC_RIVEXPAR"), methods);
 }
 
 void wgRivexParmsDlg::ShowForDimension() {

@@ -78,7 +78,7 @@ wgSolverDlg::wgSolverDlg(wxWindow* parent, wgModeFinderSettings* settings, WGuid
     wxWindow* frame = FindChild("IDC_PREVIEWFRAME");
     preview_ = new PreviewCanvas(frame, [this] { UpdatePreview(); });
     frame->SetSizer(new wxBoxSizer(wxVERTICAL));
-    frame->GetSizer()->Add(preview_, wxSizerFlags(1).Expand());
+    frame->GetSizer()->Add(preview_, wxSizerFlags(1).Expand().ReserveSpaceEvenIfHidden());
     for (const char* name : {"IDC_ROOTLIST", "IDC_ROOT"}) FindChild(name)->SetFont(ktFixedPitchFont());
     SetDlgItemText("IDC_LISTHEAD", WgSolverSettings.evaltype ? "State, TE %, effective index (real , imag)"
                                                              : "State, TE %, β [1/µm] (real , imag)");
@@ -118,9 +118,7 @@ void wgSolverDlg::SetupWindow() {
 
 void wgSolverDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
     if (running) {
-        if (name != "IDC_KILL") return;
-        error.set("Kill pressed");
-        error.code = kErrorUserAbort;
+        if (name == "IDC_KILL") RequestStop();
     } else if (&control == &listBox_) {
         OnListBox(event);
         error.display();
@@ -257,7 +255,7 @@ void wgSolverDlg::UpdatePreview() {
     if (const wgVMProfile* profile = BuildPreviewProfile(curMode_))
         preview_->ShowProfile(*profile, kPreviewCodes[previewChoice_], &guide_);
     else
-        preview_->ShowNothing();
+        preview_->Hide();
 }
 
 void wgSolverDlg::InspectMode() {

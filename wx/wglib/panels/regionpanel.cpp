@@ -77,6 +77,7 @@ void WGRegionPanel::ShowCornerPoint(bool show) {
 void WGRegionPanel::SetData() {
     const bool hasMaterial = !region_.material.Empty();
     kind_ = hasMaterial ? kFromDatabase : region_.IsIsotropic() ? kIsotropic : kAnisotropic;
+    isMaterialChosen_ = hasMaterial;
     materialPosition_ = hasMaterial ? PositionOfMaterial(materbase_, region_.material) : 0;
     x_ = region_.mx;
     y_ = region_.my;
@@ -130,9 +131,11 @@ void WGRegionPanel::ShowMaterial() {
         if (error) {
             remark = Trimmed(error.chars(true));
         } else {
-            indexTensor_ = sample.nr;
-            lossTensor_ = sample.alphaCM;
-            ShowTensors();
+            if (isMaterialChosen_) {
+                indexTensor_ = sample.nr;
+                lossTensor_ = sample.alphaCM;
+                ShowTensors();
+            }
             remark = ktFormat("index %s at %g µm", TensorText(sample.nr).Chars(), wavelength_);
         }
     }
@@ -172,6 +175,7 @@ void WGRegionPanel::OnCommand(wxWindow& control, const wxString& name, wxCommand
         const ErrorSetAside earlier;
         materialPanel_->GetData();
         error.reset();
+        isMaterialChosen_ = true;
         ShowMaterial();
     }
     WGPanel::OnCommand(control, name, event);  // on to the dialog, which may show the change

@@ -59,6 +59,7 @@ private:
     int cfseg_ = 0;
     int cornerPoint_ = 0;
     int materialPosition_ = 0;
+    bool isMaterialChosen_ = false;  // until then a look at the materials leaves the typed index alone
     ktParameter<double> index_, loss_, x_, y_;
     DStensor indexTensor_, lossTensor_;
 

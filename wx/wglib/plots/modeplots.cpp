@@ -13,15 +13,16 @@
 #include "ui/charts/windows/vzframe.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
-#include "wx/wglib/guides/wguide.h"
 #include "wx/wglib/plots/fieldcodes.h"
 #include "wx/wglib/plots/guideoutline.h"
 #include "wx/wglib/plots/modefields.h"
+#include "wx/wglib/shapes/mwguide.h"
 
 namespace {
 
 constexpr int kDefaultPair = -1;
 constexpr int kWhitePen = 0, kBlackPen = 1, kBluePen = 2, kRedPen = 4;
+constexpr vzColour kWhite(255, 255, 255);
 constexpr int kColourLevels = 255;
 
 const char* TitleOrDefault(const char* title) {
@@ -37,12 +38,30 @@ int PenOn(vzColour ground) {
     return 0.30 * ground.red + 0.59 * ground.green + 0.11 * ground.blue > 128 ? kBlackPen : kWhitePen;
 }
 
+/// Narrows the plot so that circles look round on the canvas as large as it is now. A slender window fills the plot.
+void KeepProportions(vzPlotraneW& chart, const wgGrid& grid) {
+    constexpr double kMostSlender = 3;
+    // Its parent's: a new frame has not laid the canvas out yet.
+    const wxSize canvas = chart.getCanvas() ? chart.getCanvas()->GetParent()->GetClientSize() : wxSize();
+    const double wanted = (grid.xmax - grid.xmin) / (grid.ymax - grid.ymin);
+    if (canvas.x < 1 || canvas.y < 1 || !(wanted > 1 / kMostSlender && wanted < kMostSlender)) return;
+
+    const RectT<int> plot = chart.PlotRect();
+    const double present =
+        (1.0 * plot.Width() / chart.UnitWidth() * canvas.x) / (1.0 * plot.Height() / chart.UnitHeight() * canvas.y);
+    const int dx = vzPlotraneW::ToUnit(plot.Width() * std::max(1 - wanted / present, 0.0) / 2);
+    const int dy = vzPlotraneW::ToUnit(plot.Height() * std::max(1 - present / wanted, 0.0) / 2);
+    chart.SetPlotRect({plot.left + dx, plot.top + dy, plot.right - dx, plot.bottom - dy});
+}
+
 void OpenGraphOn(vzPlotraneW& chart, const wgGrid& grid) {
     chart.Clear();
-    chart.SetTableColour(kvzWidgetBackground, {255, 255, 255});
-    chart.SetTableColour(kvzPlotBackground, {255, 255, 255});
+    chart.SetTableColour(kvzWidgetBackground, kWhite);
     chart.SetDefaultCursor(0);
-    chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphXTicksOutside | kvzGraphYTicksOutside);
+    for (const int axis : {kvzX, kvzY}) chart.SetAxisPen(axis, kBlackPen);
+    chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphNoFrame | kvzGraphNoPlotFill |
+                    kvzGraphXTicksOutside | kvzGraphYTicksOutside);
+    KeepProportions(chart, grid);
     chart.SetXAxis(grid.xmin, grid.xmax, 0, kwgHorizontalTitle, 0, kDefaultPair);
     chart.SetYAxis(grid.ymin, grid.ymax, 0, kwgVerticalTitle, 0, kDefaultPair);
 }
@@ -65,7 +84,11 @@ void DrawGuide(const WGuide* guide, vzPlotraneW& chart, int flags, int pen) {
     if (!x.defined || !y.defined) return;
     const auto [xmin, xmax] = std::minmax(x.min, x.max);
     const auto [ymin, ymax] = std::minmax(y.min, y.max);
-    wgPlotGuideOutline(guide, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen);
+    if (const auto* general = dynamic_cast<const MWGuide*>(guide))  // in pale shades, on which contours can be read
+        wgPlotMWGuide(*general, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen, 0, 0, kWhite,
+                      kwgLowIndexColour);
+    else
+        wgPlotGuideOutline(guide, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen);
     DrawFrame(chart);
 }
 
