@@ -85,6 +85,7 @@ public:
     double GetExtentX() const override { return GetSizeX() * GetFootprintScale(); }
     /// Scales the lens to these extents.
     void SetSize2D(double z, double x) override;
+    ktPlanRect GetBoundingRectAt(const KTPlacement& placement) const override;
     bool GetYRange(double& bottom, double& top) const override;
     bool GetBottomY(const ktPlanPoint& point, double& y) const override;
     bool GetTopY(const ktPlanPoint& point, double& y) const override;

@@ -96,16 +96,16 @@ protected:
     bool WarnOfInvalidGeometry(const char* subject, const TextBlock& in) const;
 
     void OnPublish() override;
-    void OnVariableSet(KTCommandElt& element, const char* name, const char* value) override;
 
 private:
-    struct Lines;
     struct CompiledFunction;
 
     bool ReadObjectLayer(TextBlock& in);
     bool ReadGrading(TextBlock& in);
     void PrepareForUseCommand(KTCommandArgList& call);
+    KTString GetGradingFileScript(const FsShape& edited) const;
     void TakeSizesOfProfile();
+    FsMaterialTable GetWeights(const ktPlanPoint& point, std::optional<double> y, int mode) const;
     std::optional<double> GetLinearFraction(const ktPlanPoint& point, double y) const;
 
     std::vector<Dimension> dimensions_;

@@ -51,6 +51,7 @@ protected:
     /// The record line of a body that holds sizeY.
     virtual bool WriteHeight(FBuff& out) const;
     virtual bool ReadHeight(TextBlock& in);
+    bool HasArea() const;
     /// The sizes of an obsolete shape's outline if that is of this KTShape type, else 1.
     void TakeSizesOf(ktAppPlacedShapeObject& obsolete, int outlineType);
 

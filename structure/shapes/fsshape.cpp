@@ -1,0 +1,234 @@
+#include "structure/shapes/fsshape.h"
+
+#include "common/commands/statement.h"
+#include "common/records/recordline.h"
+#include "editor/document/ktdevice.h"
+#include "editor/objects/diffscript.h"
+#include "editor/objects/ktcopymap.h"
+#include "editor/placed/ktplacedshape.h"
+#include "structure/grading/fsprofile.h"
+#include "structure/shapes/gradingfunction.h"
+
+KT_IMPLEMENT_CLASS_NO_FACTORY(FsShape, ktAppPlacedObject)
+
+namespace {
+
+constexpr const char* kDefaultFunction = "x*x + y*y + z*z";
+
+constexpr ktRecordLine kNegative("negative", &FsShape::negative);
+constexpr ktRecordLine kGrading("grading", &FsShape::grading);  // since 1.1, as is the next
+constexpr ktRecordLine kFunction("gradinggenericfunction", &FsShape::gradingGenericFunction);
+constexpr ktRecordLine kFile("gradingfilepath", &FsShape::gradingFilePath);  // since 1.2, as is the next
+constexpr ktRecordLine kResize("resizetogradingfile", &FsShape::resizeToGradingFile);
+
+struct DimensionsSnapshot : ktPlacedSnapshot {
+    std::vector<ktParameter<double>> dimensions;
+    bool flag = false;
+};
+
+/// What follows the first double quote of the line, up to the next one or the line's end.
+KTString QuotedTextIn(std::string_view line) {
+    const std::size_t opening = line.find('"');
+    if (opening == line.npos) return "";
+    line.remove_prefix(opening + 1);
+    return line.substr(0, line.find_first_of("\"\n"));
+}
+
+/// Any text but "0" and "1" leaves the flag as it is.
+bool FlagFrom(const KTString& text, bool present) {
+    return text == "1" || (present && text != "0");
+}
+
+}  // namespace
+
+FsShape::FsShape() : gradingGenericFunction(kDefaultFunction) {}
+
+FsShape::~FsShape() = default;
+
+// Layer
+
+void FsShape::SetObjectLayerIndex(int index) {
+    const ktDevice* document = GetDevice();
+    if (document && document->AcceptsObjectLayer(*this, index)) SetObjectLayer(document->GetObjectLayer(index), true);
+}
+
+void FsShape::OnPaste(ktDevice& document) {
+    const int index = GetObjectLayerIndex();
+    SetObjectLayer(document.AcceptsObjectLayer(*this, index) ? document.GetObjectLayer(index) : nullptr, true);
+}
+
+// Snapshots and copies
+
+/// Those of a derived class go in front: they depend on their base's, and are named first in warnings.
+void FsShape::AdoptDimensions(std::initializer_list<Dimension> dimensions) {
+    dimensions_.insert(dimensions_.begin(), dimensions);
+}
+
+bool FsShape::IsExpressionFree() const {
+    return ktAppPlacedObject::IsExpressionFree() &&
+           std::ranges::all_of(dimensions_, [](const Dimension& each) { return each.parameter->IsValue(); });
+}
+
+std::unique_ptr<ktPlacementSnapshot> FsShape::SavePlacementSnapshot(bool asValues) {
+    auto snapshot = std::make_unique<DimensionsSnapshot>();
+    FillSnapshot(*snapshot, asValues);
+    snapshot->dimensions.resize(dimensions_.size());
+    for (std::size_t i = 0; i < dimensions_.size(); ++i)
+        SaveParameter(snapshot->dimensions[i], *dimensions_[i].parameter, asValues);
+    snapshot->flag = flag_ && *flag_;
+    return snapshot;
+}
+
+void FsShape::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+    const auto& saved = static_cast<const DimensionsSnapshot&>(snapshot);
+    const ktChange change(*this);
+    if (flag_) *flag_ = saved.flag;
+    for (std::size_t i = 0; i < dimensions_.size(); ++i)
+        RestoreParameter(*dimensions_[i].parameter, saved.dimensions[i], asValues, dimensions_[i].name);
+    ktAppPlacedObject::RestorePlacementSnapshot(snapshot, asValues);
+}
+
+void FsShape::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
+    ktAppPlacedObject::CopyFrom(source, map);
+    const auto& shape = static_cast<const FsShape&>(source);
+    CopyLines(*this, shape, kNegative, kGrading, kFunction, kFile, kResize);
+    profile_ = shape.HasGradingProfile() ? std::make_unique<FsProfile>(*shape.profile_) : nullptr;
+    ktNameSpace* scope = GetNameSpace();
+    for (std::size_t i = 0; i < dimensions_.size(); ++i)
+        dimensions_[i].parameter->CopyFrom(scope, *shape.dimensions_[i].parameter);
+    if (flag_) *flag_ = *shape.flag_;
+}
+
+void FsShape::ConvertFromObsolete(ktAppPlacedShapeObject& obsolete) {
+    ktCopyMap map;
+    ktAppPlacedObject::CopyFrom(obsolete, map);
+    SetObjectLayer(obsolete.GetObjectLayer(), true);
+    negative = obsolete.IsNegative();
+    grading = kNoGrading;
+}
+
+KTString FsShape::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {
+    const auto& shape = static_cast<const FsShape&>(edited);
+    KTString script = ktAppPlacedObject::GetDiffScript(edited, map);
+    if (const int index = shape.GetObjectLayerIndex(); index != GetObjectLayerIndex())
+        script += ktScriptLine(Call(GetPath(), "setobjectlayerindex", index));
+    return script + GetGradingFileScript(shape);
+}
+
+KTString FsShape::GetGradingFileScript(const FsShape& edited) const {
+    const bool usesFile = edited.grading == kGradingFile;
+    const bool takesUpFile = usesFile && grading != kGradingFile && !edited.gradingFilePath.Empty();
+    KTString script = "";
+    bool resize = resizeToGradingFile;
+    if (edited.gradingFilePath != gradingFilePath || takesUpFile) {
+        // The command grades by the file whatever was chosen: then it must not resize, and the choice follows again.
+        resize = usesFile && edited.resizeToGradingFile;
+        script += ktScriptLine(resize == resizeToGradingFile
+                                   ? Call(GetPath(), "prepareforuse", edited.gradingFilePath)
+                                   : Call(GetPath(), "prepareforuse", edited.gradingFilePath, resize));
+        if (!usesFile) script += ktScriptLine(Assign(GetPath(), "grading", edited.grading));
+    }
+    if (edited.resizeToGradingFile != resizeToGradingFile || edited.resizeToGradingFile != resize)
+        script += ktScriptLine(Call(GetPath(), "setresizetogradingfile", edited.resizeToGradingFile));
+    return script;
+}
+
+// Record
+
+bool FsShape::AcceptsVersion(int major, int minor) const {
+    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
+}
+
+bool FsShape::WriteContent(FBuff& out) {
+    if (!ktAppPlacedObject::WriteContent(out)) return false;
+    out.Append(ktFormat("%d // objectlayerindex\n", GetObjectLayerIndex()));
+    return WriteLines(out, *this, kNegative, kGrading, kFunction, kFile, kResize);
+}
+
+bool FsShape::ReadContent(TextBlock& in) {
+    return ktAppPlacedObject::ReadContent(in) && ReadObjectLayer(in) && kNegative.Read(in, *this, "shape") &&
+           ReadGrading(in);
+}
+
+bool FsShape::ReadObjectLayer(TextBlock& in) {
+    int index = 0;
+    if (in.scanline("%d", &index) != 1)
+        return ktRefuseLine("Invalid shape parameters: %s   required format: objectlayerindex\n", in.getLastLine());
+    const ktDevice* document = GetDevice();
+    if (!document || !document->GetObjectLayer(index))
+        return ktRefuseLine("Invalid object layer index: %d\n   in shape parameters: %s", index, in.getLastLine());
+    if (!document->AcceptsObjectLayer(*this, index))
+        return ktRefuseLine(
+            "Invalid object layer index: %d\n   in shape parameters: %s   specified object layer is not a %s layer\n",
+            index, in.getLastLine(), Is3D() ? "3D object" : "mask");
+    SetObjectLayerIndex(index);
+    return true;
+}
+
+bool FsShape::ReadGrading(TextBlock& in) {
+    grading = kNoGrading;
+    gradingGenericFunction = kDefaultFunction;
+    gradingFilePath = "";
+    resizeToGradingFile = false;
+    profile_ = nullptr;
+    if (in.getMinorVer() < 1) return true;
+
+    if (!kGrading.Read(in, *this, "shape")) return false;
+    if (grading < kNoGrading || grading > kGradingFile) {
+        SyntaxErr(
+            "Invalid grading: %d\n   grading must be between 1 and 9 inclusive for no grading, grading in the "
+            "positive/negative x/y/z-direction, or generic grading\n   grading set to none\n",
+            grading);
+        grading = kNoGrading;
+    }
+    gradingGenericFunction = QuotedTextIn(TextView(in.gets()));
+    if (in.getMinorVer() < 2) return true;
+
+    gradingFilePath = QuotedTextIn(TextView(in.gets()));
+    return kResize.Read(in, *this, "shape");
+}
+
+bool FsShape::WarnOfInvalidGeometry(const char* subject, const TextBlock& in) const {
+    if (!IsGeometryValid()) SyntaxErr("Invalid %s geometry: %s", subject, in.getLastLine());
+    return true;
+}
+
+// Commands
+
+void FsShape::PrepareForUseCommand(KTCommandArgList& call) {
+    if (call.nargs() != 1 && call.nargs() != 2) return;
+    const ktChange change(*this);
+    SetGradingFilePath(call[1].Text());
+    if (call.nargs() == 2) SetResizeToGradingFile(FlagFrom(call[2].Text(), resizeToGradingFile));
+    PrepareForUse();
+}
+
+void FsShape::OnPublish() {
+    ktAppPlacedObject::OnPublish();
+    PublishVar("negative", negative,
+               "1 for a negative shape, i.e. to subtract from other shapes in the same object layer, or 0 for a "
+               "positive shape");
+    PublishVar("grading", grading,
+               "1 for no grading, 2/3 for grading in the positive/negative x-direction, 4/5 for grading in the "
+               "positive/negative y-direction, 6/7 for grading in the positive/negative z-direction, 8 for generic "
+               "grading (applies only if the shape is positive and in a graded mask layer)");
+    PublishVar("gradinggenericfunction", gradingGenericFunction,
+               "0.0 for the ungraded material through 1.0 for the graded material as a function of x, y and z (applies "
+               "only if the shape is positive and in a graded mask layer and grading is generic)");
+
+    PublishCommand("getobjectlayerindex", &FsShape::GetObjectLayerIndex,
+                   "(): get the index of the object layer of the shape");
+    PublishCommand("setobjectlayerindex", &FsShape::SetObjectLayerIndex,
+                   "( index ): set the index of the object layer of the shape");
+    PublishFunction("prepareforuse", &FsShape::PrepareForUseCommand,
+                    "file should contain numbers between 0 and 1 only, Mask2DRIX and Mask2DGradedRix define the range "
+                    "(applies only if the shape is positive and in a graded mask layer)");
+    PublishCommand(
+        "setresizetogradingfile",
+        [this](const KTString& flag) {
+            const ktChange change(*this);
+            SetResizeToGradingFile(FlagFrom(flag, resizeToGradingFile));
+            PrepareForUse();
+        },
+        "true to resize the shape to fit dimentions from the grading file");
+}
