@@ -48,7 +48,7 @@ void VqEditorFrame::BindCircuitCommands() {
     const auto isEditable = [this] { return !IsReadOnly(); };
     const auto isWholeCircuit = [this] { return !IsSubCircuit() && GetCalculator(); };
     BindCommand(
-        kVqIdDeviceProperties, [this] { EditDeviceProperties(uiGetDialogPosition()); }, isEditable);
+        kVqIdDeviceProperties, [this] { EditDeviceProperties(*GetDevice(), uiGetDialogPosition()); }, isEditable);
     BindCommand(kVqIdPreferences, [this] { EditPreferences(uiGetDialogPosition()); });
     BindCommand(
         kVqIdBBLibraries, [this] { EditBBLibraries(uiGetDialogPosition()); }, [this] { return TakesBlocks(); });
@@ -64,8 +64,8 @@ void VqEditorFrame::BindCircuitCommands() {
     Bind(wxEVT_UPDATE_UI, checkWhileShown, kVqIdCalculator);
 }
 
-void VqEditorFrame::EditDeviceProperties(const wxPoint& position) {
-    VqDevicePropEditor sheet(this, position, *GetCircuit());
+void VqEditorFrame::EditDeviceProperties(ktDevice& device, const wxPoint& position) {
+    VqDevicePropEditor sheet(this, position, static_cast<VqDevice&>(device));
     if (!sheet.Execute()) return;
     const KTString script = sheet.GetChangeScript();
     if (script.Empty() || !ktRunStatement(GetCommandManager(), script)) return;

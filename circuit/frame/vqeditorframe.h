@@ -33,7 +33,7 @@ public:
 
     // The circuit as a whole. Positions are on the screen.
 
-    void EditDeviceProperties(const wxPoint& position);
+    void EditDeviceProperties(ktDevice& device, const wxPoint& position) override;
     /// The application's defaults for new sections.
     void EditPreferences(const wxPoint& position);
     void EditBBLibraries(const wxPoint& position);

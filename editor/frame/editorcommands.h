@@ -73,9 +73,16 @@ enum ktEditorCommand : int {
     kCmdConstraintTools = 276,
     kCmdSectionTools = 289,
 
+    kCmdPhysicalLayerPalette = 300,
+    kCmdObjectLayerPalette3D,
+    kCmdObjectLayerPalette2D,
+
     /// A view may put these into the background menu for one click.
     kCmdFirstObjectCommand = 316,
     kCmdLastObjectCommand = 415,
+
+    kCmdHideStructure = 420,
+    kCmdHideField,
 
     kCmdPreview = 423,
     kCmdPreviewMaterials,

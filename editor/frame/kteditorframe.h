@@ -18,6 +18,7 @@
 
 class ktDropDownTool;
 class ktEditorFrameCanvas;
+class ktPalette;
 class ktProject;
 class uiAppObject;
 class wxAuiToolBar;
@@ -129,6 +130,38 @@ public:
     void AlignSelection(Alignment horizontal, Alignment vertical);
     /// `id` is one of the eight commands of the two Order menus.
     void ChangeOrder(int id, const ktAppObject& object);
+
+    // Layers, backgrounds and the document's properties. Each is one step of the history, and positions are on the
+    // screen. In a sub-document the commands of layers do nothing.
+
+    void TogglePhysicalLayer(int i);
+    void ToggleObjectLayer(int i);
+    void ToggleOverlayLayer(ktOverlay overlay);
+    /// For a placement tool, from any window: shows its overlay, and hides the two that would cover it.
+    void ShowLayerForTool(ktOverlay overlay);
+    /// Above the current one.
+    void AddPhysicalLayer();
+    void AddMaskLayer();
+    void Add3DObjectLayer();
+    /// Both say why, when the layer has to stay.
+    void RemovePhysicalLayer(int i);
+    void RemoveObjectLayer(int i);
+    void DuplicatePhysicalLayer(int i);
+    void DuplicateObjectLayer(int i);
+    void RaisePhysicalLayer(int i);
+    void RaiseObjectLayer(int i);
+    void LowerPhysicalLayer(int i);
+    void LowerObjectLayer(int i);
+    void EditPhysicalLayerProperties(ktPhysicalLayer& layer, const wxPoint& position);
+    /// `dimensions` 2 or 3 shows only what counts in such calculations.
+    void EditLayerProperties(ktObjectLayer& layer, const wxPoint& position, int dimensions);
+    virtual void EditBackground2D(ktDevice& device, const wxPoint& position);
+    virtual void EditBackground3D(ktDevice& device, const wxPoint& position);
+    virtual void EditDeviceProperties(ktDevice& device, const wxPoint& position);
+
+    /// The layer palettes belong to the main window. `id` is the command of one; it is null until it was first shown.
+    ktPalette* GetPalette(int id);
+    void TogglePalette(int id);
 
     // What kind of window it is
 
@@ -252,6 +285,7 @@ protected:
     virtual bool AddToolButtonsHook1(wxAuiToolBar& /*bar*/) { return false; }
     virtual bool AddToolButtonsHook2(wxAuiToolBar& /*bar*/) { return false; }
     virtual void AddPreviewToolButtons() {}
+    void AddPaletteButtons();
     void AddPreviewButton();
     void AddPreviewMaterialsButton();
     /// With a picture of the program's resources.
@@ -360,6 +394,11 @@ private:
     PointT<double> ChoosePasteOffset() const;
     void SelectPasted(std::vector<wxWeakRef<UICObject>> views);
 
+    // layercommands.cpp, framepalettes.cpp
+    void BindLayerCommands();
+    void BindPaletteCommands();
+    void OutdatePalettes();
+
     // arranging.cpp
     void BindArrangingCommands();
     void AlignByCommand(int id);
@@ -393,6 +432,7 @@ private:
     int currentAlignment_ = kCmdAlignLeft;
     int currentOrder_ = kCmdBringForward;
     wxWindow* bottomPanel_ = nullptr;
+    std::array<ktPalette*, 3> palettes_{};  ///< child windows
 
     wxDECLARE_ABSTRACT_CLASS(ktEditorFrame);
 };

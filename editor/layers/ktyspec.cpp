@@ -53,6 +53,12 @@ void ktVerticalSpec::SetDepth(double depth) {
     depth_ = depth;
 }
 
+void ktVerticalSpec::SetParameters(const ktParameter<double>& y, const ktParameter<double>& depth) {
+    const ktChange change(*this);
+    y_.CopyFrom(GetNameSpace(), y);
+    depth_.CopyFrom(GetNameSpace(), depth);
+}
+
 ktPhysicalLayerList* ktVerticalSpec::GetLayerList() const {
     return GetDevice() ? GetDevice()->GetPhysicalLayerList() : nullptr;
 }

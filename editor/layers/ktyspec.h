@@ -26,6 +26,10 @@ public:
     int GetLayerIndex() const;
     void SetY(double y);
     void SetDepth(double depth);
+    /// With their expressions.
+    const ktParameter<double>& GetYParameter() const { return y_; }
+    const ktParameter<double>& GetDepthParameter() const { return depth_; }
+    void SetParameters(const ktParameter<double>& y, const ktParameter<double>& depth);
 
     bool IsExpressionFree() const override { return y_.IsValue() && depth_.IsValue(); }
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;

@@ -253,7 +253,7 @@ TEST_F(CircuitSheets, TheExtentsOfTheCircuitAreOneStepAndAnEmptyOneIsRefused) {
             sheet.Enter("XMax", "max(w,120*w)");
             sheet.Enter("YMax", "-100");
         });
-        Editor().EditDeviceProperties(wxDefaultPosition);
+        Editor().EditDeviceProperties(*Editor().GetDevice(), wxDefaultPosition);
     }
     EXPECT_EQ(At<VqDevice>("d").GetDeviceRect().right, 30);
     EXPECT_EQ(Number("d.xmax"), top);

@@ -162,7 +162,7 @@ TEST_F(UnchangedSheets, TheResultsOfTheLastRunStay) {
     for (const char* path : {"s", "o", "m"}) ExpectNothingChanges(path);
     {
         const InNextSheet user(LookThrough);
-        Editor().EditDeviceProperties(wxDefaultPosition);
+        Editor().EditDeviceProperties(*Editor().GetDevice(), wxDefaultPosition);
     }
     EXPECT_FALSE(Editor().GetCommandManager()->CanUndo());
     EXPECT_EQ(Readings("power"), readings);
