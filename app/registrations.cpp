@@ -104,6 +104,12 @@ std::vector<NodeType> ProgramNodeTypes() {
          .parents = {"VqBB"},
          .viewClass = "VqBBDeviceNodeView",
          .icon = "IDI_bbcircuit"},
+        {.className = "FsDeviceNode",
+         .typeName = "Trelion Structure",
+         .signature = {"FsDevice", 1, 10},
+         .parents = {"vqEditorProject"},
+         .viewClass = "FsDeviceNodeView",
+         .icon = "IDI_structure"},
     };
 }
 

@@ -80,6 +80,11 @@ std::unique_ptr<ktObjectLayerList> ktDevice::NewObjectLayerList() {
     return list;
 }
 
+void ktDevice::TakeNewSerialNumbers() {
+    serial_ = ktIdentity::Next();
+    for (ktDevice* below : GetSubDevices()) below->TakeNewSerialNumbers();
+}
+
 void ktDevice::SetName(const KTString& name) {
     const ktChange change(*this);
     name_ = name;

@@ -190,6 +190,8 @@ protected:
     void CreateDefaultContents();
     /// Raises KTEVT_OBJDELETING and empties the document, once.
     void NotifyDeleting();
+    /// For a copy that is to live beside its original; reaches its sub-documents too.
+    void TakeNewSerialNumbers();
     /// Each with the one layer that a new document has.
     virtual std::unique_ptr<ktPhysicalLayerList> NewPhysicalLayerList();
     virtual std::unique_ptr<ktObjectLayerList> NewObjectLayerList();
