@@ -42,7 +42,7 @@ MwgCanvas::MwgCanvas(WGuideFrame& frame) : uiCanvas(&frame, wxDefaultPosition, w
     background_.brush = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW);
     setBackgroundUICClass(background_);
     setBorderWidth(2 * kHandlePixels);
-    setRulerLabels("um", "um");
+    setRulerLabels(ToWx("µm"), ToWx("µm"));
     KeepProportions();
     EnableScrollBars(true, true);
     setSelectionEditor(std::make_unique<MwgShapeTool>(*this));
