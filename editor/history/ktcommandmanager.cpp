@@ -189,7 +189,8 @@ void ktCommandManager::Record(ktHistoryStep step) {
 void ktCommandManager::FoldOldestStep() {
     const ktHistoryStep& oldest = steps_.front();
     if (oldest.checkpoint) baseCopy_ = oldest.checkpoint;
-    const bool folded = oldest.checkpoint || ktReplay(owner_, PresentVariables(), baseVariables_).Run(oldest, *baseCopy_);
+    const bool folded =
+        oldest.checkpoint || ktReplay(owner_, PresentVariables(), baseVariables_).Run(oldest, *baseCopy_);
     presentVariablesTime_ = PseudoTimeOf(*owner_.GetDevice());  // the replay has moved it, but no variable
     if (!folded) {
         error.reset();
