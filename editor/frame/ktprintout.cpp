@@ -4,6 +4,7 @@
 #include <wx/printdlg.h>
 
 #include "common/numbers/ktnumeric.h"
+#include "ui/printing/printerdrawing.h"
 
 namespace {
 
@@ -55,7 +56,10 @@ bool ktPrintout::OnPrintPage(int) {
     const wxSize size(ktRoundDoubleToNearestInt(view.x * inchesPerPixel * perInch.x),
                       ktRoundDoubleToNearestInt(view.y * inchesPerPixel * perInch.y));
     const wxRect target = wxRect(inside.GetTopLeft(), size).CentreIn(inside, wxHORIZONTAL);
-    canvas_->DoPaint(dc, {target.x, target.y, target.x + target.width, target.y + target.height}, true, true, true);
+    ktDrawOnPage(*dc, [&](wxDC& page) {
+        canvas_->DoPaint(&page, {target.x, target.y, target.x + target.width, target.y + target.height}, true, true,
+                         true);
+    });
     return true;
 }
 

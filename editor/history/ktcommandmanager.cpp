@@ -73,13 +73,25 @@ void ktCommandManager::TakeBaseCopy() {
     origin_ = Origin::kNone;
     presentVariables_ = nullptr;
     baseVariables_ = PresentVariables();
+    baseCopy_ = CopyDocument();
+    ListenToDocument();
+}
+
+/// The copy does not follow the variables.
+std::unique_ptr<ktDevice> ktCommandManager::CopyDocument() {
     // A statement that is about to run has noted the counter already.
     const int nextIdentity = ktIdentity::Get();
     ktCopyMap map;
-    baseCopy_ = ktCopyOf(*owner_.GetDevice(), map);
-    baseCopy_->ListenToNameSpace(false);
+    std::unique_ptr<ktDevice> copy = ktCopyOf(*owner_.GetDevice(), map);
+    copy->ListenToNameSpace(false);
     ktIdentity::Set(nextIdentity);
-    ListenToDocument();
+    return copy;
+}
+
+/// How many steps the newest copy holds that holds no more than so many; 0 is the base copy.
+int ktCommandManager::FindCheckpoint(int position) const {
+    while (position > 0 && !steps_[position - 1].checkpoint) --position;
+    return position;
 }
 
 void ktCommandManager::ListenToDocument() {
@@ -167,17 +179,24 @@ void ktCommandManager::Record(ktHistoryStep step) {
     steps_.push_back(std::move(step));
     ++position_;
     origin_ = Origin::kNone;
+
+    std::ptrdiff_t toReplay = 0;
+    for (int i = FindCheckpoint(position_); i < position_; ++i) toReplay += std::ssize(steps_[i].statements);
+    if (toReplay >= longestReplay_) steps_.back().checkpoint = CopyDocument();
     if (position_ > historyLimit_) FoldOldestStep();
 }
 
 void ktCommandManager::FoldOldestStep() {
-    const bool folded = ktReplay(owner_, PresentVariables(), baseVariables_).Run(steps_.front(), *baseCopy_);
+    const ktHistoryStep& oldest = steps_.front();
+    if (oldest.checkpoint) baseCopy_ = oldest.checkpoint;
+    const bool folded =
+        oldest.checkpoint || ktReplay(owner_, PresentVariables(), baseVariables_).Run(oldest, *baseCopy_);
     presentVariablesTime_ = PseudoTimeOf(*owner_.GetDevice());  // the replay has moved it, but no variable
     if (!folded) {
         error.reset();
         return TakeBaseCopy();
     }
-    baseVariables_ = steps_.front().variables;
+    baseVariables_ = oldest.variables;
     steps_.pop_front();
     --position_;
 }
@@ -205,10 +224,11 @@ void ktCommandManager::TakeBackFailure() {
 bool ktCommandManager::Rebuild(int position) {
     std::unique_ptr<ktDevice> rebuilt;
     {
-        ktReplay replay(owner_, PresentVariables(), baseVariables_);
+        const int start = FindCheckpoint(position);
+        ktReplay replay(owner_, PresentVariables(), start > 0 ? steps_[start - 1].variables : baseVariables_);
         ktCopyMap map;
-        rebuilt = ktCopyOf(*baseCopy_, map);
-        for (int i = 0; i < position && !error; ++i) replay.Run(steps_[i], *rebuilt);
+        rebuilt = ktCopyOf(start > 0 ? *steps_[start - 1].checkpoint : *baseCopy_, map);
+        for (int i = start; i < position && !error; ++i) replay.Run(steps_[i], *rebuilt);
         if (!error) replay.ReturnToPresent(*rebuilt);
     }
     presentVariablesTime_ = PseudoTimeOf(*rebuilt);

@@ -14,6 +14,8 @@
 class ktCommandManager : private ktEventListener {
 public:
     static constexpr int kDefaultHistoryLimit = 20;
+    /// About 0.15 s.
+    static constexpr int kDefaultLongestReplay = 10'000;
 
     /// The owner outlives the manager.
     explicit ktCommandManager(ktDeviceOwner& owner, int historyLimit = kDefaultHistoryLimit);
@@ -37,6 +39,8 @@ public:
     /// A failure leaves everything as it was, and its reason in `error`.
     void Undo();
     void Redo();
+    /// Whenever so many statements would have to be replayed, a copy of the document is kept to start from.
+    void SetLongestReplay(int numStatements) { longestReplay_ = numStatements; }
 
 private:
     /// How the document has changed since the last step, undo, redo or base copy.
@@ -46,6 +50,8 @@ private:
     void ListenToDocument();
     bool IsOtherTextRunning() const;
     ktVariablesSnapshot PresentVariables();
+    std::unique_ptr<ktDevice> CopyDocument();
+    int FindCheckpoint(int position) const;
     void Record(ktHistoryStep step);
     void FoldOldestStep();
     bool Rebuild(int position);
@@ -53,7 +59,8 @@ private:
 
     ktDeviceOwner& owner_;
     const int historyLimit_;
-    std::unique_ptr<ktDevice> baseCopy_;
+    int longestReplay_ = kDefaultLongestReplay;
+    std::shared_ptr<ktDevice> baseCopy_;
     ktVariablesSnapshot baseVariables_;
     std::deque<ktHistoryStep> steps_;
     int position_ = 0;  ///< how many of the steps the document holds

@@ -30,6 +30,7 @@ struct ktHistoryStep {
     ktVariablesSnapshot variables;
     int nextIdentity = 0;
     std::optional<ktClipboardState> clipboard;  ///< when it pastes
+    std::shared_ptr<ktDevice> checkpoint{};     ///< after some steps: a copy of the document as the step left it
 };
 
 /// The statements of a text, each without the document's path. Nothing when one is addressed elsewhere, or does more

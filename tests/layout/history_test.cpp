@@ -35,8 +35,9 @@ KTString RandomEdit(std::mt19937& random, int numObjects) {
 TEST_F(Undo, RandomEditsAreUndoneAndRedoneToTheLetter) {
     Edit("@.addbox(1,0,0,1,1); @.objects[1].positionx=w");
     TryEdit("@.copyobjects(1)");
-    for (const unsigned seed : {1, 2, 3}) {
+    for (const unsigned seed : {1, 2, 3, 4, 5}) {
         std::mt19937 random(seed);
+        if (seed > 3) History().SetLongestReplay(4);  // from copies in the middle of the history
         History().TakeBaseCopy();
         std::vector<std::string> records{Record()};
         while (records.size() < 31) {

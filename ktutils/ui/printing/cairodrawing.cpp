@@ -1,7 +1,10 @@
 #include "ui/printing/cairodrawing.h"
 
 #include <wx/dcgraph.h>
+#include <wx/dcprint.h>
 #include <wx/graphics.h>
+
+#include "ui/printing/printerdrawing.h"
 
 namespace {
 
@@ -37,4 +40,12 @@ void ktDrawOnSurface(cairo_surface_t& surface, const SizeT<int>& size, ktDrawCal
     dc.SetPen(*wxBLACK_PEN);
     dc.SetFont(*wxNORMAL_FONT);
     callback(dc, data, rect, monochrome);
+}
+
+void ktDrawOnPage(wxDC& page, const std::function<void(wxDC&)>& draw) {
+    auto* context =
+        dynamic_cast<wxPrinterDC*>(&page) ? static_cast<cairo_t*>(page.GetImpl()->GetCairoContext()) : nullptr;
+    if (!context) return draw(page);
+    SizedDC dc(context, page.GetSize());
+    draw(dc);
 }
