@@ -75,6 +75,9 @@ protected:
     /// How a record gives the height. The two older forms hold no sizes: these follow in a line of the derived class.
     enum class RecordForm { kLayerIndex, kTopAndBottom, kCurrent };
 
+    static constexpr const char* kLayerPolarisationHelp =
+        "polarisation (1 for electric field parallel to layers, 2 for magnetic field parallel to layers)";
+
     ktInstrument(Footprint footprint, Height height);
 
     /// Invalid geometry is reported, but the instrument is kept, for the user to mend.

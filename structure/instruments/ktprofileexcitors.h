@@ -9,6 +9,9 @@ class ktProfileExcitor : public ktExcitor {
     KT_DECLARE_CLASS(ktProfileExcitor)
 protected:
     using ktExcitor::ktExcitor;
+
+    /// All classes went through the same forms, under different version numbers. `age` counts back from the current.
+    static Form GetFormOfAge(int age);
 };
 
 /// A line in the plan, over a range of heights.
@@ -26,8 +29,6 @@ public:
 protected:
     ktProfileExcitorZX() : ktProfileExcitor(Footprint::kLine, Height::kRange) {}
 
-    /// All classes went through the same forms, under different version numbers. `age` counts back from the current.
-    static Form GetFormOfAge(int age);
     bool ReadProfile(TextBlock& in, Form form);
     void OnPublish() override;
 };

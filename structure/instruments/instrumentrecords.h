@@ -1,0 +1,56 @@
+#pragma once
+
+// What the readers of the instruments share. Their records went through many versions, whose lines are only ever read.
+
+#include "common/files/textblock.h"
+#include "common/records/recordline.h"
+
+class KTObject;
+
+/// Reads one line at a time, and reports one that lacks a field as "Invalid <subject> parameters: ...".
+class ktFieldReader {
+public:
+    ktFieldReader(const TextBlock& in, KTObject& owner, const char* subject);
+
+    /// `names` says in the report what the line should hold.
+    bool Read(const char* names, auto&... fields) {
+        line_ = in_.gets();
+        return (Take(fields) && ...) || Refuse(names);
+    }
+    /// The next field of the line that was read last.
+    bool Take(auto& field) { return ktRecordField::Take(field, line_, nameSpace_); }
+
+private:
+    bool Refuse(const char* names) const;
+
+    const TextBlock& in_;
+    ktNameSpace* nameSpace_;
+    const char* subject_;
+    KTString line_;
+};
+
+/// The text between the first two double quotes of the next line; empty when it has none.
+KTString ktReadQuotedLine(const TextBlock& in);
+
+/// A code from 1 to `last`.
+struct ktChoiceField {
+    /// One out of range is reported with the line that was read last, and replaced; the answer is then false.
+    bool Check(int& code, const TextBlock& in, const char* subject) const;
+
+    const char* name;
+    int last;
+    int fallback;
+    const char* advice;
+};
+
+inline constexpr ktChoiceField ktLayerPolarisationField{
+    "polarisation", 2, 1,
+    "polarisation must be 1 for electric field parallel to layers or 2 for magnetic field parallel to layers\n"
+    "   reverting to default polarisation"};
+inline constexpr ktChoiceField ktModeSolverField{
+    "mode solver", 3, 1,
+    "mode solver must be 1, 2 or 3 for effective index solver or to import from .amf or .bmf file respectively\n"
+    "   reverting to default mode solver"};
+inline constexpr ktChoiceField ktProfileMethodField{
+    "profile method", 2, 1,
+    "profile method must be 1 for uniform or 2 for section-variant\n   reverting to default profile method"};
