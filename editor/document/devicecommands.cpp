@@ -209,6 +209,7 @@ ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
     auto object = ktDowncast<ktAppPlacedObject>(objectClass->CreateObject());
     if (!object) return nullptr;
     object->SetParent(this);
+    if (auto modern = object->CreateReplacement()) object = std::move(modern);  // an obsolete class is only ever read
     if (object->IsKindOf("FsShape") || object->IsKindOf(ktText::getStaticClassInfo())) {
         int layer = 1;
         while (GetObjectLayer(layer) && !AcceptsObjectLayer(*object, layer)) ++layer;

@@ -151,9 +151,10 @@ void ktYSpec::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 
 void ktYSpec::OnPublish() {
     ktVerticalSpec::OnPublish();
-    PublishCommand("get" + form_.stem + "spec", &ktYSpec::GetSpecType, "(): get how the " + description_ + " is given");
+    PublishCommand("get" + form_.stem + "spec", &ktYSpec::GetSpecType,
+                   "(): get how the y-position " + description_ + " is given");
     PublishCommand("get" + form_.stem + "layer", &ktYSpec::GetLayerIndex,
-                   "(): get the physical layer of the " + description_);
+                   "(): get the physical layer that gives the y-position " + description_);
 }
 
 double ktTopSpec::GetY() const {

@@ -175,6 +175,7 @@ void FsDevice::OnPublish() {
     ktDevice::OnPublish();
     PublishList("subfsdevices", subDevices_, "list of sub-devices");
     PublishShapeCommands();
+    PublishInstrumentCommands();
     PublishCommand("addfsdeviceref", &FsDevice::AddReferenceCommand,
                    "( z, x, subfsdeviceindex ): add a reference to the specified sub-device");
     PublishCommand("addsubfsdevice", &FsDevice::AddSubDeviceCommand, "( minz, maxz, minx, maxx ): add a sub-device");

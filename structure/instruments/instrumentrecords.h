@@ -14,10 +14,11 @@ public:
 
     /// `names` says in the report what the line should hold.
     bool Read(const char* names, auto&... fields) {
-        line_ = in_.gets();
+        NextLine();
         return (Take(fields) && ...) || Refuse(names);
     }
-    /// The next field of the line that was read last.
+    /// For a line of which a field may be missing. Nothing is reported.
+    void NextLine() { line_ = in_.gets(); }
     bool Take(auto& field) { return ktRecordField::Take(field, line_, nameSpace_); }
 
 private:

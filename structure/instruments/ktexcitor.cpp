@@ -56,8 +56,8 @@ void ktExcitor::SetWidthInTimeSteps(int steps) {
 bool ktExcitor::WriteContent(FBuff& out) {
     if (!ktInstrument::WriteContent(out) || !WriteLines(out, *this, kEnvelope, kEnvelopeFunction)) return false;
     const KTString watts = power.IsValue() ? LosslessText(power.GetValue(), "%e") : power.Write();
-    out.Append(ktFormat("%d %s %s %s %s // %s\n", chirpSwitch, wavelength.Write().Chars(), endWavelength.Write().Chars(),
-                        phase.Write().Chars(), watts.Chars(), kWave.Comment()));
+    out.Append(ktFormat("%d %s %s %s %s // %s\n", chirpSwitch, wavelength.Write().Chars(),
+                        endWavelength.Write().Chars(), phase.Write().Chars(), watts.Chars(), kWave.Comment()));
     return kPhaseFunction.Write(out, *this);
 }
 
@@ -76,7 +76,12 @@ bool ktExcitor::ReadCurrentWave(TextBlock& in) {
     kShapeField.Check(timeEnvShape, in, "excitor");
     CheckWidthSpec(in);
     timeEnvExpr = ktReadQuotedLine(in);
-    if (!kWave.Read(in, *this))
+
+    ktFieldReader line(in, *this, "wave");
+    line.NextLine();
+    const bool hasWavelengths = line.Take(chirpSwitch) && line.Take(wavelength) && line.Take(endWavelength);
+    if (!line.Take(phase)) phase = 0.0;
+    if (!hasWavelengths || !line.Take(power))
         return ktRefuseLine("Invalid wave parameters: %s   required format : %s \n", in.getLastLine(), kWave.Comment());
     kChirpField.Check(chirpSwitch, in, "wave");
     phaseExpr = ktReadQuotedLine(in);
@@ -111,7 +116,8 @@ void ktExcitor::CheckWidthSpec(const TextBlock& in) {
 
 void ktExcitor::OnPublish() {
     ktInstrument::OnPublish();
-    PublishVar("wavelength", wavelength, "nominal wavelength of the excitor in FDTD calculations in " + ktMicronsString);
+    PublishVar("wavelength", wavelength,
+               "nominal wavelength of the excitor in FDTD calculations in " + ktMicronsString);
     PublishVar("timeenvshape", timeEnvShape,
                "shape of the time envelope in FDTD calculations (1 for CW, 2 for sinusoidal rise, 3 for sinusoidal "
                "pulse, 4 for rectangular rise, 5 for rectangular pulse, 6 for user provided function)");

@@ -38,7 +38,8 @@ void SetToLayer(ktYSpec& spec, ktYSpec::Type type, ktPhysicalLayer* layer) {
 
 /// Without a layer, an old spec meant the end of the whole stack.
 void Convert(ktYSpec& spec, const auto& old, ktYSpec::Type ofLayer, ktYSpec::Type ofDevice) {
-    if (old.GetSpecType() != old.kCoordinate) return SetToLayer(spec, old.GetLayer() ? ofLayer : ofDevice, old.GetLayer());
+    if (old.GetSpecType() != old.kCoordinate)
+        return SetToLayer(spec, old.GetLayer() ? ofLayer : ofDevice, old.GetLayer());
     spec.SetSpecType(ktYSpec::kCoordinate);
     spec.SetParameters(old.GetYParameter(), spec.GetDepthParameter());
 }
@@ -128,7 +129,8 @@ std::vector<double> ktInstrument::CollectAlignAngles() const {
     const ktPlanPoint position = GetPosition();
     for (const auto& object : GetDevice()->GetObjects()) {
         const bool isStructure = object->GetObjectLayer() || dynamic_cast<const ktDeviceRef*>(object.get());
-        if (isStructure && object->ContainsPoint(position)) angles.push_back(object->GetAngleAt(position.x, position.y));
+        if (isStructure && object->ContainsPoint(position))
+            angles.push_back(object->GetAngleAt(position.x, position.y));
     }
     return angles;
 }

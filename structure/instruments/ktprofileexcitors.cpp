@@ -117,11 +117,11 @@ bool ktModeExcitorZX::ReadBeforeWaveLines(TextBlock& in) {
         return false;
 
     int steps = 0;
-    const bool read =
-        in.IsVersion(2, 1)
-            ? line.Read("modeorder profilemethod polarisation wavelength timeenvshape timeenvwidth", mode.order,
-                        mode.profileMethod, polarisation, wavelength, timeEnvShape, steps)
-            : line.Read("polarisation wavelength timeenvshape timeenvwidth", polarisation, wavelength, timeEnvShape, steps);
+    const bool read = in.IsVersion(2, 1)
+                          ? line.Read("modeorder profilemethod polarisation wavelength timeenvshape timeenvwidth",
+                                      mode.order, mode.profileMethod, polarisation, wavelength, timeEnvShape, steps)
+                          : line.Read("polarisation wavelength timeenvshape timeenvwidth", polarisation, wavelength,
+                                      timeEnvShape, steps);
     if (!read) return false;
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
     ktLayerPolarisationField.Check(polarisation, in, GetTypeName());

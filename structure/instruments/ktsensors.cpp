@@ -12,9 +12,15 @@ KT_IMPLEMENT_CLASS(ktBoxSensor, ktSensor)
 
 namespace {
 
-constexpr auto kSolver = [](auto& sensor) -> auto& { return sensor.mode.solver; };
-constexpr auto kOrder = [](auto& sensor) -> auto& { return sensor.mode.order; };
-constexpr auto kProfileMethod = [](auto& sensor) -> auto& { return sensor.mode.profileMethod; };
+constexpr auto kSolver = [](auto& sensor) -> auto& {
+    return sensor.mode.solver;
+};
+constexpr auto kOrder = [](auto& sensor) -> auto& {
+    return sensor.mode.order;
+};
+constexpr auto kProfileMethod = [](auto& sensor) -> auto& {
+    return sensor.mode.profileMethod;
+};
 
 constexpr ktRecordLine kName("name", &ktSensor::name);
 constexpr ktRecordLine kTransform("transformtype", &ktSensor::transformType);
@@ -193,6 +199,7 @@ void ktBoxSensor::OnPublish() {
     PublishVar("volenable", volEnable, "1 to enable, 0 to disable mode volume data gathering");
     PublishVar("voltimerange", volTimeRange,
                "portion of the last runtime in percent over which mode volume data should be gathered");
-    PublishVar("volrunavgwgt", volRunAvgWgt,
-               "weight between 0 and 1 for the exponential running average of mode energy, maximum mode energy density");
+    PublishVar(
+        "volrunavgwgt", volRunAvgWgt,
+        "weight between 0 and 1 for the exponential running average of mode energy, maximum mode energy density");
 }

@@ -5,7 +5,8 @@
 #include "editor/objects/diffscript.h"
 
 KTString ktModeSettings::GetDiffScript(const KTString& path, const ktModeSettings& edited) const {
-    return edited.importFile == importFile ? KTString("") : ktScriptLine(Call(path, "setimportfile", edited.importFile));
+    return edited.importFile == importFile ? KTString("")
+                                           : ktScriptLine(Call(path, "setimportfile", edited.importFile));
 }
 
 bool ktModeSettings::WriteImportFile(FBuff& out) const {
