@@ -85,6 +85,8 @@ public:
     bool IsPreviewShown() const { return previewShown_; }
     bool IsPreviewMaterialsShown() const { return previewMaterialsShown_; }
 
+    /// Null for an object of a class without a view.
+    virtual std::unique_ptr<uiAppObject> CreateUiObject(ktAppObject& object);
     /// Makes the views anew.
     virtual void RebuildCanvasObjects(bool keepSelection);
     /// Both also in the dependent windows. RefreshAll makes the views anew first.
@@ -250,8 +252,6 @@ protected:
     /// An override associates its view classes with GetShapeEditor.
     virtual void RegisterEditors();
     UICObjectEditor* GetShapeEditor() const { return shapeEditor_.get(); }
-    /// Null for an object of a class without a view.
-    virtual std::unique_ptr<uiAppObject> CreateUiObject(ktAppObject& object);
     /// Gives the canvas as many layers as the document needs, with their flags.
     virtual void SyncCanvasLayers();
     virtual void ClearCanvasLayers();

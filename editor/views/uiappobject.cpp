@@ -103,10 +103,12 @@ void uiAppObject::SetParentUi(uiAppObject& parent) {
 }
 
 void uiAppObject::CreateChildView(ktAppObject& child) {
-    std::unique_ptr<uiAppObject> view = uiObjectFactory::Get().CreateView(child, commands_);
-    if (!view) return;
+    if (auto view = uiObjectFactory::Get().CreateView(child, commands_)) AdoptChildView(std::move(view));
+}
+
+uiAppObject& uiAppObject::AdoptChildView(std::unique_ptr<uiAppObject> view) {
     view->SetParentUi(*this);
-    childViews_.push_back(std::move(view));
+    return *childViews_.emplace_back(std::move(view));
 }
 
 void uiAppObject::CreateChildViews() {

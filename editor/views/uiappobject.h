@@ -114,6 +114,8 @@ public:
 protected:
     /// Its events come to OnEvent.
     ktEventListener& GetListener() { return listener_; }
+    /// Answers the view, which has become the last child view.
+    uiAppObject& AdoptChildView(std::unique_ptr<uiAppObject> view);
     /// ktRunStatement with the view's command manager. The view may be gone afterwards.
     bool RunStatement(const KTString& statement);
     /// Notes the view's present area for the next repaint of its canvas.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "common/commands/statement.h"
 #include "common/geometry/lines.h"
@@ -13,6 +12,7 @@
 #include "common/text/numbertext.h"
 #include "editor/document/ktdevice.h"
 #include "editor/placed/ktsection.h"
+#include "editor/views/sides.h"
 #include "editor/views/snapedges.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicanvas.h"
@@ -29,7 +29,6 @@ using Rect = RectT<double>;
 // In pixels
 constexpr double kHandleMargin = 9;
 constexpr double kArrayHandleOffset = 8;
-constexpr double kLeastSize = 5;
 
 constexpr int kArrayHandle = 1;
 /// Of one axis: a careless drag must not make millions of copies.
@@ -61,21 +60,6 @@ std::pair<int, int> CopiesBetween(double low, double high, double spacing, int c
     const auto [from, to] = std::minmax({low / spacing, high / spacing});
     return {static_cast<int>(std::clamp<double>(std::ceil(from), 0, count)),
             static_cast<int>(std::clamp<double>(std::floor(to), -1, count - 1))};
-}
-
-/// Where a side of the object goes that is pulled towards a point: on the bisector of its two neighbours. All local.
-Point ProjectOnSidesWay(const ktAppPlacedObject& object, int side, const Point& point) {
-    const int n = object.GetNumCorners(), next = ktGetIncrementInRange(side, 1, n);
-    const Point start = object.GetCorner(side), end = object.GetCorner(next);
-    const Point before = object.GetCorner(ktGetDecrementInRange(side, 1, n));
-    const Point after = object.GetCorner(ktGetIncrementInRange(next, 1, n));
-    const double arriving = ktGetAngleRadians(before, start), leaving = ktGetAngleRadians(end, after);
-
-    Point apex, crossing;
-    if (!ktIntersectLines(start, arriving, end, leaving, apex)) apex = ktGetMidpoint(start, end);
-    double direction = (leaving + arriving - std::numbers::pi) / 2;
-    if (ktIntersectLines(start, end, before, after, crossing, 0)) direction += std::numbers::pi / 2;
-    return ktGetPointAlong(apex, ktPolarToCartesian(1, direction), ktGetDistanceAlongLine(point, apex, direction));
 }
 
 }  // namespace
@@ -466,7 +450,7 @@ void uiAppPlacedObject::MoveSide(int side, const Point& point) {
     const int corners = object.GetNumCorners();
     if (side < 1 || side > corners) return;
     const KTPlacement& placement = object.GetPlacement();
-    const Point proposed = placement.ToAbs(ProjectOnSidesWay(object, side, placement.ToObj(point)));
+    const Point proposed = placement.ToAbs(uiSide(object, corners, side).ProjectOnWay(placement.ToObj(point)));
     const double leastZ = PixelsToDistance(kLeastSize, 0), leastX = PixelsToDistance(kLeastSize, 90);
 
     std::optional<double> direction;

@@ -131,6 +131,15 @@ public:
     /// Where a point of the canvas lies in the plan.
     PointT<double> GetMenuPosition(const PointT<double>& point) const;
 
+protected:
+    /// In pixels: no drag makes anything smaller, unless it was before.
+    static constexpr double kLeastSize = 5;
+
+    /// Along a direction, which counts from the object's own z axis. 0 without a canvas.
+    double PixelsToDistance(double pixels, double direction) const;
+    /// Those of the other objects, for the present drag.
+    const uiSnapEdges& GetEdgesToSnapTo();
+
 private:
     struct ArrayDrag {
         bool changesSpacing = false;
@@ -143,11 +152,8 @@ private:
                  const std::function<bool(const PointT<double>& offset)>& visit) const;
     void DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw);
     void InsidePlacement(uiDrawOptions& options, const std::function<void()>& draw) const;
-    /// Along a direction, which counts from the object's own z axis. 0 without a canvas.
-    double PixelsToDistance(double pixels, double direction) const;
     bool IsArrayHandle(int handle) const;
     void DragArraySpacing(int axis, double span, bool snap);
-    const uiSnapEdges& GetEdgesToSnapTo();
 
     ktEditorFrame* frame_ = nullptr;
     const ktSection* section_ = nullptr;

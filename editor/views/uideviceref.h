@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "editor/views/uiappplacedobject.h"
 
 class ktDevice;
@@ -18,6 +20,7 @@ public:
     void OnEvent(ktEvent& event, int datum) override;
     void CreateChildView(ktAppObject& child) override;
     void CreateChildViews() override;
+    void RemoveChildView(uiAppObject& child) override;
 
     RectT<double> getBoundingRect() const override;
     bool CanMove() const override { return !GetSection(); }
@@ -39,8 +42,22 @@ public:
     void CollectSectionPolygons(std::vector<std::vector<PointT<double>>>& polygons, ktMatrixStack& stack, double step,
                                 const ktObjectLayer& layer, bool negative) const;
 
+protected:
+    using Views = std::vector<uiAppPlacedObject*>;
+    /// The child views of the objects on that layer with that sign, and those of the references among the objects.
+    const Views& GetViewsOn(const ktObjectLayer& layer, bool negative) const;
+    const std::vector<uiDeviceRef*>& GetNestedReferences() const { return GetContent().references; }
+
 private:
+    struct Content {
+        int changeCount;
+        std::map<std::pair<const ktObjectLayer*, bool>, Views> layers{};
+        std::vector<uiDeviceRef*> references{};
+    };
+
+    const Content& GetContent() const;
     void FollowSubDevice();
 
     const ktDevice* shownDevice_ = nullptr;  ///< only to be compared
+    mutable std::optional<Content> content_;
 };

@@ -39,7 +39,6 @@ public:
     using ktEditorFrame::IsReady;
 
 protected:
-    void CreateCanvas() override;
     void CreateObjectMenus() override;
     void SetupCanvasClassData(UICClassData& data) override;
     void AddCanvasLayers(uiCanvas& canvas) override;

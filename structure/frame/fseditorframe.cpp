@@ -1,0 +1,104 @@
+#include "structure/frame/fseditorframe.h"
+
+#include <wx/menu.h>
+
+#include "editor/layers/ktmasklayer.h"
+#include "editor/views/uiappobject.h"
+#include "structure/document/fsdeviceref.h"
+#include "structure/shapes/fsshape.h"
+#include "structure/shapeviews/fsshapeviews.h"
+#include "structure/shapeviews/uifsdeviceref.h"
+#include "ui/canvas/uilayer.h"
+
+wxIMPLEMENT_ABSTRACT_CLASS(FsEditorFrame, ktEditorFrame);
+
+namespace {
+
+constexpr int kCmdDeviceProperties = 4473;
+
+}  // namespace
+
+FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
+                             const wxPoint& position, const wxSize& size, long style)
+    : ktEditorFrame(view, parent, id, title, position, size, style) {
+    FsRegisterShapeViews();
+}
+
+FsEditorFrame::~FsEditorFrame() = default;
+
+// The canvas layers
+
+int FsEditorFrame::GetCanvasLayerForObject(const ktAppObject& object) const {
+    if (const auto* shape = dynamic_cast<const FsShape*>(&object))
+        return GetCanvasLayer(shape->GetObjectLayerIndex(), shape->IsNegative());
+    if (dynamic_cast<const FsDeviceRef*>(&object)) return GetMaskPreviewCanvasLayer();
+    return ktEditorFrame::GetCanvasLayerForObject(object);
+}
+
+int FsEditorFrame::GetObjectLayerCanvasFlags(int index) const {
+    const bool isMask = dynamic_cast<const ktMaskLayer*>(GetDevice()->GetObjectLayer(index));
+    return uiLayer::kColour | (isMask ? uiLayer::kAppearsInOthers : 0);
+}
+
+void FsEditorFrame::AddCanvasLayers(uiCanvas& canvas) {
+    ktEditorFrame::AddCanvasLayers(canvas);
+    for (int i = 1; i <= GetNumUpperCanvasLayers(); ++i) canvas.AddLayer(uiLayer::kColour);
+    SyncCanvasLayers();
+}
+
+void FsEditorFrame::SyncCanvasLayers() {
+    ktEditorFrame::SyncCanvasLayers();
+    if (!GetCanvas()) return;
+    const bool plain = !IsCoveredByOverlay();
+    const auto shows = [this](ktOverlay overlay) { return GetDevice()->IsLayerVisible(overlay); };
+    const auto set = [this](int layer, bool visible, int flags = 0) {
+        GetCanvas()->getLayer(layer).setFlags(uiLayer::kColour | flags | (visible ? uiLayer::kVisible : 0));
+    };
+    set(GetMaskPreviewCanvasLayer(), plain, uiLayer::kAppearsInOthers);
+    set(GetComputationalCanvasLayer(), plain && shows(ktOverlay::kComputational), uiLayer::kShowsOthers);
+    set(GetInstrumentCanvasLayer(), plain && shows(ktOverlay::kInstrument));
+    set(GetConstraintCanvasLayer(), plain && shows(ktOverlay::kConstraint));
+    set(GetSectionCanvasLayer(), plain && shows(ktOverlay::kSection));
+    set(GetStructureCanvasLayer(), shows(ktOverlay::kStructure));
+    set(GetFieldCanvasLayer(), shows(ktOverlay::kField));
+    set(GetOutlineCanvasLayer(), !plain, uiLayer::kShowsOthers);
+}
+
+void FsEditorFrame::RegisterEditors() {
+    ktEditorFrame::RegisterEditors();
+    FsAssociateShapeEditor(*GetCanvas(), GetShapeEditor());
+}
+
+// Menus
+
+void FsEditorFrame::CreateObjectMenus() {
+    ktEditorFrame::CreateObjectMenus();
+    wxMenu& menu = uiFsDeviceRef::GetClassData().getMenu();
+    if (menu.GetMenuItemCount() > 0) return;
+    menu.SetTitle("Device Reference");
+    menu.Append(uiCanvas::kPropertiesId, "&Properties...");
+    menu.Append(kCmdShowClicked, "&Show Sub-Device");
+    menu.AppendSeparator();
+    AppendCanvasMenus(menu);
+}
+
+void FsEditorFrame::SetupCanvasClassData(UICClassData& data) {
+    data.getMenu().Append(kCmdDeviceProperties, "&Device Properties...");
+    data.getMenu().AppendSeparator();
+    ktEditorFrame::SetupCanvasClassData(data);
+}
+
+// Sub-devices
+
+bool FsEditorFrame::HasViewFrame(const ktAppObject& object) const {
+    return dynamic_cast<const FsDeviceRef*>(&object) || ktEditorFrame::HasViewFrame(object);
+}
+
+void FsEditorFrame::ShowViewFrame(ktAppObject& object) {
+    const auto* reference = dynamic_cast<FsDeviceRef*>(&object);
+    if (!reference) return ktEditorFrame::ShowViewFrame(object);
+    if (!reference->GetSubDevice()) return;
+    OpenDependentFrame(*reference->GetSubDevice(), [this] {
+        return new FsEditorFrame(getNodeView(), this, wxID_ANY, {}, wxDefaultPosition, FromDIP(wxSize(712, 440)));
+    });
+}
