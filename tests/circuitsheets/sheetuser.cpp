@@ -1,7 +1,5 @@
 #include "sheetuser.h"
 
-#include <wx/button.h>
-#include <wx/choice.h>
 #include <wx/listbox.h>
 #include <wx/radiobox.h>
 
@@ -11,87 +9,6 @@
 #include "circuit/frame/vqeditorframe.h"
 #include "circuit/views/uivqelement.h"
 #include "editor/options/circuitsettings.h"
-#include "support/griduser.h"
-#include "ui/sheets/properties.h"
-
-namespace {
-
-std::string NamesOf(const PropertyEditorPnl& panel, bool lockedOnly) {
-    std::string names;
-    for (int i = 1; i <= panel.GetNumRows(); ++i)
-        if (!lockedOnly || panel.GetRow(i)->IsReadOnly())
-            names += (names.empty() ? "" : " ") + FromWx(panel.GetRow(i)->GetName());
-    return names;
-}
-
-}  // namespace
-
-SheetUser::SheetUser(wxWindow& window) : window_(window), panel_(*FindInside<PropertyEditorPnl>(window)) {}
-
-wxPropEditorRow* SheetUser::Row(const std::string& name) const {
-    for (int i = 1; i <= panel_.GetNumRows(); ++i)
-        if (panel_.GetRow(i)->GetName() == ToWx(name)) return panel_.GetRow(i);
-    throw std::runtime_error("no row " + name);
-}
-
-std::string SheetUser::Rows() const {
-    return NamesOf(panel_, false);
-}
-
-std::string SheetUser::Locked() const {
-    return NamesOf(panel_, true);
-}
-
-std::string SheetUser::Text(const std::string& name) const {
-    const wxPropCellValue& cell = *Row(name)->GetValue();
-    if (cell.GetName() == KTPropVoid::kCellType)
-        return FromWx(static_cast<PopEditor*>(cell.GetVoidPtr())->GetValueString());
-    if (cell.GetName() != wxPropCellValue::kChoiceType) return FromWx(cell.GetString());
-    const wxArrayString labels = cell.GetArrayString();
-    return cell.GetIndex() < labels.size() ? FromWx(labels[cell.GetIndex()]) : "";
-}
-
-void SheetUser::Enter(const std::string& name, const std::string& text) const {
-    panel_.SetSelection(Row(name));
-    const GridUser user(panel_.GetGrid());
-    user.Field().SetValue(ToWx(text));
-    user.Press(WXK_RETURN);
-}
-
-void SheetUser::Choose(const std::string& name, const std::string& label) const {
-    panel_.SetSelection(Row(name));
-    auto& choice = dynamic_cast<wxChoice&>(*panel_.GetGrid().GetEditorControl());
-    if (!choice.IsEnabled() || !choice.SetStringSelection(ToWx(label)))
-        throw std::runtime_error(name + " does not offer " + label);
-    SendCommand(choice, wxEVT_CHOICE, choice.GetSelection());
-}
-
-void SheetUser::Press(const std::string& name) const {
-    panel_.SetSelection(Row(name));
-    Click(*FindInside<wxButton>(*panel_.GetGrid().GetEditorControl()));
-}
-
-void SheetUser::OpenSheet(const std::string& name, const SheetSteps& steps) const {
-    const InNextSheet user(steps);
-    Press(name);
-}
-
-void SheetUser::EnterFraction(const std::string& name, const std::string& text) const {
-    Open(name, [&](DDialog& dialog) {
-        FormUser(dialog).Type("IDC_VAL", text);
-        FormUser(dialog).Press("IDOK");
-    });
-}
-
-InNextSheet::InNextSheet(SheetSteps steps)
-    : WhenShown([steps](wxDialog& sheet) {
-          SheetUser user(sheet);
-          steps(user);
-          if (sheet.IsShown() && !sheet.Close()) {
-              ADD_FAILURE() << "the sheet does not close";
-              sheet.Close(true);
-          }
-      }) {}
 
 void Pick(DDialog& dialog, const char* name, int item) {
     wxWindow& control = FormUser(dialog).Get(name);
