@@ -8,6 +8,7 @@
 #include "app/optionsdialog.h"
 #include "app/vqapp.h"
 #include "common/process/ktrun.h"
+#include "structure/batch/batchdialogs.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/maps/vzloadchart.h"
 #include "ui/projects/ktprojman.h"
@@ -19,6 +20,7 @@ wxMenuBar* VqApp::CreateMenuBar() {
     menus_.options->Append(kIdChartOptions, "C&harts...");
     menus_.tools->Append(kIdOpenChart, "&Open Chart...");
     menus_.tools->Append(kIdClearCache, "Clear &Cache");
+    menus_.tools->Append(kIdBatchManager, "&Batch Manager...");
 
     const auto on = [this](int id, auto action) {
         const auto handler = [action](wxCommandEvent&) { action(); };
@@ -29,11 +31,13 @@ wxMenuBar* VqApp::CreateMenuBar() {
     on(kIdChartOptions, [this] { vzConfig(getMainFrame()); });
     on(kIdOpenChart, [this] { OpenChart(); });
     on(kIdClearCache, [this] { cacheFolder_.Clear(); });
+    on(kIdBatchManager, [this] { KtBatchManagerDialog::Open(*getMainFrame(), batchManager_); });
 
     const auto whileNoProjectIsOpen = [this](wxUpdateUIEvent& event) {
         event.Enable(!running && getProjectManager()->ProjectCount() == 0);
     };
     Bind(wxEVT_UPDATE_UI, &VqApp::OnNotRunningUiUpdate, this, kIdApplicationOptions, kIdOpenChart);
+    Bind(wxEVT_UPDATE_UI, &VqApp::OnNotRunningUiUpdate, this, kIdBatchManager);
     Bind(wxEVT_UPDATE_UI, whileNoProjectIsOpen, kIdClearCache);
     return bar;
 }

@@ -7,6 +7,7 @@
 
 #include "app/cachefolder.h"
 #include "common/errors/kterror.h"
+#include "structure/batch/ktbatchmanager.h"
 #include "ui/application/ktapp.h"
 
 // The modules that hold the resources of the editors and of the waveguide solvers: both are the program itself.
@@ -19,6 +20,7 @@ enum VqCommandId : int {
     kIdChartOptions = 1541,
     kIdOpenChart = 1542,
     kIdClearCache = 1543,
+    kIdBatchManager = 1544,
 };
 
 class VqApp : public ktApp {
@@ -61,6 +63,7 @@ private:
     /// What went wrong during start-up, until there is a window to show it.
     Error keptError_;
     CacheFolder cacheFolder_;
+    KtBatchManager batchManager_;
     KTString settingsFolder_;  ///< empty until the settings are read
     bool exited_ = false;
 };

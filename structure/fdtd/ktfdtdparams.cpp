@@ -323,8 +323,9 @@ bool ktFDTDParameters::ReadMaterials(TextBlock& in) {
             return RefuseLine(in, KTString("temperature ") + kMaterialsLine, kSubject);
         HandTemperatureToDevice(temperature, "FDTD");
     }
-    const char* grading =
-        version >= kGradedPermeability ? kGradingLine : "gradingrixtolerance gradingalphatolerance gradingparamtolerance";
+    const char* grading = version >= kGradedPermeability
+                              ? kGradingLine
+                              : "gradingrixtolerance gradingalphatolerance gradingparamtolerance";
     return (version < kGrading || ReadLine(in, grading, kSubject)) &&
            (version < kDatabase || ReadMemberBlock(in, database, "FDTD material parameters database"));
 }

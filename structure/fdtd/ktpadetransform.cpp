@@ -88,7 +88,7 @@ double KtPadeTransform::Convert(double value) const {
         error.set("Cannot scale sensor data against normalised frequency because no Bloch frequency is defined.");
         return 0;
     }
-    return kLightSpeed / (value * kMetresPerMicron) / (domain == kFrequency ? kHertzPerTerahertz : bloch);
+    return physics::kLightSpeed / (value * kMetresPerMicron) / (domain == kFrequency ? kHertzPerTerahertz : bloch);
 }
 
 double KtPadeTransform::GetMinLambdaFreq() const {
@@ -135,7 +135,7 @@ std::vector<float> KtPadeTransform::GetIntensityArray() const {
         // The spectrum is a density per Hz; here it becomes one per um or per THz.
         const double metres = GetWavelength(i) * kMetresPerMicron;
         const double hertzPerUnit =
-            domain == kWavelength ? kLightSpeed / (metres * metres) * kMetresPerMicron : kHertzPerTerahertz;
+            domain == kWavelength ? physics::kLightSpeed / (metres * metres) * kMetresPerMicron : kHertzPerTerahertz;
         intensity[i] = static_cast<float>(std::norm(spectrum[i] * hertzPerUnit));
     }
     return intensity;

@@ -81,8 +81,9 @@ void ktParameterSet::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     const std::vector<Value>& originals = static_cast<const ktParameterSet&>(source).values_;
     ktNameSpace* nameSpace = GetNameSpace();
     for (std::size_t i = 0; i < values_.size(); ++i)
-        WithValue(values_[i].address,
-                  [&]<class T>(T& value) { ktRecordField::Copy(value, *std::get<T*>(originals[i].address), nameSpace); });
+        WithValue(values_[i].address, [&]<class T>(T& value) {
+            ktRecordField::Copy(value, *std::get<T*>(originals[i].address), nameSpace);
+        });
 }
 
 KTString ktParameterSet::GetAssignments(const KTString& path, const ktParameterSet& edited, std::string_view names,

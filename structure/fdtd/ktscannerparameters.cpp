@@ -73,7 +73,9 @@ void ktScannerParameters::OnPublish() {
         SetAction(i, {description, command, name, label, resultDescription, colour, file});
     };
     const auto add = [this](Text description, Text command, Text name, Text label, Text resultDescription, int colour,
-                            Text file) { AddAction({description, command, name, label, resultDescription, colour, file}); };
+                            Text file) {
+        AddAction({description, command, name, label, resultDescription, colour, file});
+    };
 
     PublishValues();
     PublishCommand("getnumscanneractions", &Scanner::GetNumActions,
