@@ -5,14 +5,12 @@
 #include "common/geometry/rectangles.h"
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"
+#include "editor/document/overlaynames.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/placed/ktsection.h"
 #include "editor/placed/kttext.h"
 
 namespace {
-
-constexpr const char* kOverlayNames[ktNumOverlays] = {"computational", "instrument", "constraint", "section",
-                                                      "structure",     "field",      "carrier"};
 
 template <class Section>
 std::unique_ptr<Section> NewSection(double z, double x, double angle = 0) {
@@ -80,9 +78,8 @@ void ktDevice::OnPublish() {
 
 void ktDevice::PublishVisibility() {
     for (int i = 0; i < ktNumOverlays; ++i) {
-        const std::string name = kOverlayNames[i] + std::string("layer"),
-                          words = kOverlayNames[i] + std::string(" layer");
         const auto overlay = static_cast<ktOverlay>(i);
+        const std::string kind = ktGetOverlayName(overlay), name = kind + "layer", words = kind + " layer";
         PublishVar((name + "visible").c_str(), GetRootDevice().visible_[i], ("the " + words + " is visible").c_str(),
                    kReadOnly);
         PublishCommand(("show" + name).c_str(), [=, this] { SetLayerVisible(overlay, true); },

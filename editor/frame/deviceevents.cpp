@@ -51,6 +51,7 @@ void ktEditorFrame::ListenToLayer(ktLayer& layer) {
 }
 
 void ktEditorFrame::OnDeviceEvent(ktEvent& event) {
+    OutdatePalettes();
     if (event.id == KTEVT_NAME_SPACE_VARIABLE_CHANGED) return FollowExtent();
     auto* subject = static_cast<ktAppObject*>(event.data1);
     const auto layer = [subject] { return dynamic_cast<ktLayer*>(subject); };

@@ -1,9 +1,9 @@
 // The toolbar and the status bar.
 
 #include <wx/aui/auibar.h>
-#include <wx/aui/framemanager.h>
 
 #include "editor/frame/kteditorframe.h"
+#include "editor/frame/toolbarart.h"
 #include "ui/toolkit/dropdowntool.h"
 #include "ui/toolkit/pictures.h"
 
@@ -68,26 +68,6 @@ constexpr Button kOrderItems[] = {
     {kCmdLastOrderItem, "IDB_order_send_to_back", "Send to back", "Send the selected object to the back"},
 };
 
-/// The toolkit lightens the picture of a disabled button, which on a dark bar then looks like any other.
-class FadingToolBarArt : public wxAuiDefaultToolBarArt {
-public:
-    wxAuiToolBarArt* Clone() override { return new FadingToolBarArt; }
-
-    void DrawButton(wxDC& dc, wxWindow* bar, const wxAuiToolBarItem& item, const wxRect& rect) override {
-        wxAuiToolBarItem shown = item;
-        if (item.GetState() & wxAUI_BUTTON_STATE_DISABLED) shown.SetDisabledBitmap(Faded(item.GetBitmapFor(bar)));
-        wxAuiDefaultToolBarArt::DrawButton(dc, bar, shown, rect);
-    }
-
-private:
-    static wxBitmap Faded(const wxBitmap& picture) {
-        wxImage image = picture.ConvertToImage().ConvertToGreyscale();
-        if (!image.HasAlpha()) image.InitAlpha();
-        for (unsigned char& alpha : std::span(image.GetAlpha(), image.GetWidth() * image.GetHeight())) alpha /= 3;
-        return wxBitmap(image, wxBITMAP_SCREEN_DEPTH, picture.GetScaleFactor());
-    }
-};
-
 void Add(wxAuiToolBar& bar, int id, const wxBitmapBundle& picture, const wxString& shortHelp, const wxString& longHelp,
          wxItemKind kind) {
     bar.AddTool(id, {}, picture, {}, kind, shortHelp, longHelp, nullptr);
@@ -129,7 +109,7 @@ void ktEditorFrame::BuildToolBar() {
 
 void ktEditorFrame::CreateEditorToolBar() {
     toolBar_ = new wxAuiToolBar(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxAUI_TB_PLAIN_BACKGROUND);
-    toolBar_->SetArtProvider(new FadingToolBarArt);
+    toolBar_->SetArtProvider(new ktFadingToolBarArt);
     toolBar_->SetCanFocus(false);
     GetSizer()->Prepend(toolBar_, wxSizerFlags().Expand());
 

@@ -34,6 +34,8 @@ ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     BindEditorCommands();
     BindSelectionCommands();
     BindArrangingCommands();
+    BindLayerCommands();
+    BindPaletteCommands();
 }
 
 ktEditorFrame::~ktEditorFrame() {
@@ -85,6 +87,7 @@ bool ktEditorFrame::SetDevice(ktDevice* device) {
     ClearCanvasLayers();
     device_ = device;
     ListenToDevice();
+    OutdatePalettes();
     RebindDependentFrames();
     if (!canvas_) return true;
 
@@ -197,4 +200,5 @@ void ktEditorFrame::LetGo() {
     if (node_) std::exchange(node_, nullptr)->RemoveWindow(*this);
     device_ = nullptr;
     commandManager_ = nullptr;
+    OutdatePalettes();
 }

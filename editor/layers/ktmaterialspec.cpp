@@ -111,6 +111,7 @@ void ktMaterialRef::OnPublish() {
     PublishVar("xparam", x_, "x composition of the material");
     PublishVar("yparam", y_, "y composition of the material");
     const auto setName = [this](const KTString& name) {
+        if (name.Empty()) return Clear();
         const MaterB* found = FindMaterial(name);
         found ? SetMaterial(*found) : SetName(name);
     };
