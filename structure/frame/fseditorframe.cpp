@@ -5,6 +5,7 @@
 #include "editor/layers/ktmasklayer.h"
 #include "editor/views/uiappobject.h"
 #include "structure/document/fsdeviceref.h"
+#include "structure/generator/generatordialog.h"
 #include "structure/shapes/fsshape.h"
 #include "structure/shapeviews/fsshapeviews.h"
 #include "structure/shapeviews/uifsdeviceref.h"
@@ -14,6 +15,8 @@ wxIMPLEMENT_ABSTRACT_CLASS(FsEditorFrame, ktEditorFrame);
 
 namespace {
 
+constexpr int kCmdStoreResults = 116;
+constexpr int kCmdRestoreResults = 117;
 constexpr int kCmdDeviceProperties = 4473;
 
 }  // namespace
@@ -22,6 +25,9 @@ FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
                              const wxPoint& position, const wxSize& size, long style)
     : ktEditorFrame(view, parent, id, title, position, size, style) {
     FsRegisterShapeViews();
+    BindCommand(kCmdDeviceProperties, [this] { EditDeviceProperties(*GetDevice(), uiGetDialogPosition()); });
+    BindCommands(kCmdStoreResults, kCmdRestoreResults, {}, [this] { return GetDevice()->HasStoredResults(); });
+    FsBindGradingFileGenerator(*this);
 }
 
 FsEditorFrame::~FsEditorFrame() = default;
@@ -69,7 +75,21 @@ void FsEditorFrame::RegisterEditors() {
     FsAssociateShapeEditor(*GetCanvas(), GetShapeEditor());
 }
 
-// Menus
+// Toolbar and menus
+
+bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& /*bar*/) {
+    AddPaletteButtons();
+    return true;
+}
+
+void FsEditorFrame::BuildToolsMenu(wxMenu& menu) {
+    ktEditorFrame::BuildToolsMenu(menu);
+    menu.AppendSeparator();
+    menu.Append(kCmdStoreResults, "S&tore Results...");
+    menu.Append(kCmdRestoreResults, "R&estore Results...");
+    menu.AppendSeparator();
+    menu.Append(kCmdGradingFileGenerator, "&Grading File (prof2d) Generator...");
+}
 
 void FsEditorFrame::CreateObjectMenus() {
     ktEditorFrame::CreateObjectMenus();

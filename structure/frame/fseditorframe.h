@@ -45,6 +45,8 @@ protected:
     int GetObjectLayerCanvasFlags(int index) const override;
     void SyncCanvasLayers() override;
     void RegisterEditors() override;
+    bool AddToolButtonsHook1(wxAuiToolBar& bar) override;
+    void BuildToolsMenu(wxMenu& menu) override;
 
 private:
     wxDECLARE_ABSTRACT_CLASS(FsEditorFrame);
