@@ -29,6 +29,14 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
                                                                                     : std::optional(objects);
 }
 
+/// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
+/// objects, belongs to a circuit, or is only read from old files.
+bool CanStandAlone(const ktClassInfo& objectClass) {
+    const auto isKindOf = [&](const char* name) { return objectClass.IsKindOf(name); };
+    return isKindOf("ktAppPlacedObject") &&
+           std::ranges::none_of(std::array{"ktConstraint", "ktDeviceRef", "VqObject", "FsAppPlacedShapeObject"}, isKindOf);
+}
+
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {
     std::vector<int> integers;
     for (int i = first; i <= call.nargs() && !error; ++i) integers.push_back(call[i]);
@@ -199,9 +207,7 @@ void ktDevice::PasteCommand(KTCommandArgList& call) {
 
 ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
     const ktClassInfo* objectClass = FindClass(className);
-    if (!objectClass || !objectClass->IsKindOf(ktAppPlacedObject::getStaticClassInfo()) ||
-        objectClass->IsKindOf(ktConstraint::getStaticClassInfo()) ||
-        (IsSubDevice() && objectClass->IsKindOf("ktInstrument")))
+    if (!objectClass || !CanStandAlone(*objectClass) || (IsSubDevice() && objectClass->IsKindOf("ktInstrument")))
         return nullptr;
     auto object = ktDowncast<ktAppPlacedObject>(objectClass->CreateObject());
     if (!object) return nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/numbers/ktnumeric.h"
 #include "structure/paths/fsstrip.h"
 
 class FsLineContacts;

@@ -6,6 +6,7 @@
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/placed/ktplacedshape.h"
+#include "structure/document/ktsubgridregion.h"
 #include "structure/grading/fsprofile.h"
 #include "structure/shapes/gradingfunction.h"
 
@@ -231,4 +232,13 @@ void FsShape::OnPublish() {
             PrepareForUse();
         },
         "true to resize the shape to fit dimentions from the grading file");
+    PublishCommand(
+        "setsubgridregion",
+        [this](const KTString& factor, const KTString& z, const KTString& x, const KTString& y) {
+            SetShapeSubGridRegion(*this, factor, z, x, y);
+        },
+        "( factor, borderz, borderx, bordery ): give the shape a sub-gridding region, or change it");
+    PublishCommand(
+        "removesubgridregion", [this] { RemoveShapeSubGridRegion(*this); },
+        "(): remove the sub-gridding region of the shape");
 }
