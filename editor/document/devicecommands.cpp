@@ -34,7 +34,8 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 bool CanStandAlone(const ktClassInfo& objectClass) {
     const auto isKindOf = [&](const char* name) { return objectClass.IsKindOf(name); };
     return isKindOf("ktAppPlacedObject") &&
-           std::ranges::none_of(std::array{"ktConstraint", "ktDeviceRef", "VqObject", "FsAppPlacedShapeObject"}, isKindOf);
+           std::ranges::none_of(std::array{"ktConstraint", "ktDeviceRef", "VqObject", "FsAppPlacedShapeObject"},
+                                isKindOf);
 }
 
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {

@@ -9,6 +9,8 @@ public:
     ktGridSettingsDialog(wxWindow* parent, const wxPoint& position, const ktGridSettings& grid,
                          const ktSnapSettings& snap);
 
+    const ktGridSettings& GetGridSettings() const { return grid_; }
+    const ktSnapSettings& GetSnapSettings() const { return snap_; }
     double GetGridSpacingZ() const { return grid_.spacingz; }
     double GetGridSpacingX() const { return grid_.spacingx; }
     double GetSnapSpacingZ() const { return snap_.spacingz; }
