@@ -8,6 +8,7 @@
 #include "common/geometry/vectors.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/constraints/ktconstraints.h"
+#include "editor/frame/aligndialog.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/history/runstatement.h"
 #include "editor/views/uiappplacedobject.h"
@@ -65,6 +66,7 @@ void ktEditorFrame::BindArrangingCommands() {
         AlignByCommand(currentAlignment_ = kCmdAlignLeft + item - kCmdFirstAlignItem);
     };
     BindCommands(kCmdAlignMenu, kCmdAlignBottomRight, align, canAlign);
+    BindCommand(kCmdAlignMore, std::bind_front(&ktEditorFrame::OpenAlignDialog, this), canAlign);
     BindCommands(kCmdFirstAlignItem, kCmdLastAlignItem, chooseAlignment);
     BindCommand(kCmdBlankItem, {}, [] { return false; });
 
@@ -102,6 +104,13 @@ void ktEditorFrame::AlignByCommand(int id) {
     if (id < kCmdAlignLeft || id > kCmdAlignBottomRight) return;
     const int cell = id - kCmdAlignButton;
     AlignSelection(static_cast<Alignment>(cell % kAlignmentsPerRow), static_cast<Alignment>(cell / kAlignmentsPerRow));
+}
+
+void ktEditorFrame::OpenAlignDialog() {
+    const wxWeakRef<ktEditorFrame> alive(this);
+    ktAlignDialog dialog(this, uiGetDialogPosition());
+    if (dialog.DoExecute() == kDialogOk && alive && device_)
+        AlignSelection(dialog.GetHorizontalAlignment(), dialog.GetVerticalAlignment());
 }
 
 void ktEditorFrame::AlignSelection(Alignment horizontal, Alignment vertical) {

@@ -34,7 +34,9 @@ enum ktEditorCommand : int {
 
     kCmdRotateTool = 132,
     kCmdProperties,
-    kCmdShowSelected = 136,
+    kCmdSelectedConstraints,
+    kCmdClickedConstraints,
+    kCmdShowSelected,
     kCmdShowClicked,
     kCmdInsertVertex,
     kCmdRemoveVertex,
@@ -51,8 +53,11 @@ enum ktEditorCommand : int {
     kCmdAlignCentre = 170,
     kCmdAlignBottom = 172,
     kCmdAlignBottomRight = 175,
+    kCmdAlignMore,
     kCmdBlankItem = 178,
     kCmdAlignTools = 182,
+    kCmdRotateAlignTool = 187,
+    kCmdResizeAlignTool,
 
     /// Forward, backward, to the front, to the back: in the button's palette, for the selected and the clicked object.
     kCmdFirstOrderItem = 191,
@@ -69,7 +74,9 @@ enum ktEditorCommand : int {
     kCmdBringClickedToFront,
     kCmdSendClickedToBack,
 
-    kCmdInstrumentTools = 212,
+    kCmdTextTool = 211,
+    kCmdInstrumentTools,
+    kCmdConstraintMenu = 260,
     kCmdConstraintTools = 276,
     kCmdSectionTools = 289,
 

@@ -270,8 +270,10 @@ void ktEditorFrame::ZoomToFit() {
 void ktEditorFrame::SelectAll(uiCanvas& canvas) {
     OnSwitchToNormalTool();
     canvas.UnselectAll();
-    for (int i = GetFirstObjectCanvasLayer(); i <= canvas.getNumLayers(); ++i)
+    for (int i = GetFirstObjectCanvasLayer(); i <= canvas.getNumLayers(); ++i) {
+        if (i == GetConstraintCanvasLayer()) continue;  // a constraint is selected alone
         if (uiLayer& layer = canvas.getLayer(i); IsInColour(layer) && layer.IsVisible()) layer.SelectAll();
+    }
     canvas.OnUnorderedSelectionChanged();
     canvas.DrawTempObjects(nullptr, true);
 }

@@ -102,6 +102,7 @@ void ktEditorFrame::CreateZoomMenu(wxMenu& menu) {
 void ktEditorFrame::BuildObjectMenu(wxMenu& menu) {
     menu.Append(kCmdShowSelected, "&Show\tEnter");
     menu.Append(kCmdProperties, "&Properties...\tAlt+Enter");
+    if (device_->HasConstraints()) menu.Append(kCmdSelectedConstraints, "&Constraints...");
     if (HasAlignCommands()) AppendAlignMenu(menu);
     if (HasOrderCommands()) AppendOrderMenu(menu);
 }
@@ -116,6 +117,8 @@ void ktEditorFrame::BuildAlignMenu(wxMenu& menu) {
     menu.Append(kCmdAlignTop, "&Top");
     menu.Append(kCmdAlignBottom, "&Bottom");
     menu.Append(kCmdAlignCentre, "&Centre");
+    menu.AppendSeparator();
+    menu.Append(kCmdAlignMore, "&More...");
 }
 
 void ktEditorFrame::AppendOrderMenu(wxMenu& menu) {
@@ -133,6 +136,12 @@ void ktEditorFrame::BuildOrderMenu(wxMenu& menu) {
 
 void ktEditorFrame::BuildToolsMenu(wxMenu& menu) {
     AppendToolMenuItems(menu);
+    if (HasAlignTools()) {
+        menu.AppendCheckItem(kCmdRotateTool, "&Rotate");
+        menu.AppendSeparator();
+        menu.AppendCheckItem(kCmdResizeAlignTool, "Res&ize Align");
+        menu.AppendCheckItem(kCmdRotateAlignTool, "Rot&ate Align");
+    }
     menu.AppendSeparator();
     menu.Append(kCmdCrop, "Cr&op");
 }

@@ -2,6 +2,7 @@
 
 #include <wx/aui/auibar.h>
 
+#include "editor/frame/frametools.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/frame/toolbarart.h"
 #include "ui/toolkit/dropdowntool.h"
@@ -59,6 +60,11 @@ constexpr Button kAlignItems[] = {
      "Align the selected objects along their bottom edges and at their horizontal centres"},
     {kCmdLastAlignItem, "IDB_align_bottom_right", "Align bottom and right",
      "Align the selected objects along their bottom and right edges"},
+};
+
+constexpr Button kAlignToolItems[] = {
+    {kCmdResizeAlignTool, "IDB_resize_align", "Resize alignment tool", "Align shapes by resizing"},
+    {kCmdRotateAlignTool, "IDB_rotate_align", "Rotate alignment tool", "Align shapes by moving and rotating"},
 };
 
 constexpr Button kOrderItems[] = {
@@ -155,6 +161,7 @@ bool ktEditorFrame::AddEditToolButtons() {
 
 bool ktEditorFrame::AddToolButtons() {
     AddWithCorePictures(*toolBar_, kCanvasTools, wxITEM_CHECK);
+    if (HasAlignTools()) AddToolButton(kCmdRotateTool, "IDB_rotate", "Rotate tool", "Rotate objects", wxITEM_CHECK);
     return true;
 }
 
@@ -167,8 +174,10 @@ bool ktEditorFrame::AddViewToolButtons() {
 bool ktEditorFrame::AddOptionalToolButtons() {
     if (HasAlignCommands())
         AddDropDownButton(kCmdAlignButton, ItemsOf(kAlignItems), 4, wxITEM_NORMAL).ShowItem(kCmdFirstAlignItem);
+    if (HasAlignTools())
+        tools_->alignButton = &AddDropDownButton(kCmdAlignTools, ItemsOf(kAlignToolItems), 2, wxITEM_CHECK);
     if (HasOrderCommands()) AddDropDownButton(kCmdOrderButton, ItemsOf(kOrderItems), 2, wxITEM_NORMAL);
-    return HasAlignCommands() || HasOrderCommands();
+    return HasAlignCommands() || HasAlignTools() || HasOrderCommands();
 }
 
 void ktEditorFrame::AddPreviewButton() {

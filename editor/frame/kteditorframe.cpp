@@ -5,6 +5,7 @@
 #include <wx/print.h>
 
 #include "editor/frame/commandinput.h"
+#include "editor/frame/frametools.h"
 #include "editor/tools/uishapeeditor.h"
 #include "ui/nodes/frameview.h"
 #include "ui/toolkit/dropdowntool.h"
@@ -28,7 +29,8 @@ void ClosePrintPreviews(wxWindow& frame) {
 ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
                              const wxPoint& position, const wxSize& size, long style)
     : ktNodeFrame(view, parent, id, title, position, size, style | wxFRAME_NO_TASKBAR | wxFRAME_FLOAT_ON_PARENT),
-      shapeEditor_(std::make_unique<uiShapeEditor>()) {
+      shapeEditor_(std::make_unique<uiShapeEditor>()),
+      tools_(std::make_unique<ktFrameTools>(*this)) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // the parent window means other things by the same ids
     BindWindowEvents();
     BindEditorCommands();
@@ -36,6 +38,7 @@ ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     BindArrangingCommands();
     BindLayerCommands();
     BindPaletteCommands();
+    BindToolCommands();
 }
 
 ktEditorFrame::~ktEditorFrame() {

@@ -23,6 +23,7 @@ class ktProject;
 class uiAppObject;
 class wxAuiToolBar;
 struct ktDropDownItem;
+struct ktFrameTools;
 
 /// The document object of the placed-object view that was right-clicked last, on any canvas; else null.
 ktAppPlacedObject* GetLastRightClickPrjObject();
@@ -132,6 +133,8 @@ public:
     void AlignSelection(Alignment horizontal, Alignment vertical);
     /// `id` is one of the eight commands of the two Order menus.
     void ChangeOrder(int id, const ktAppObject& object);
+    /// Lets the user change and remove those that hold the object, as one step.
+    void EditConstraints(ktAppPlacedObject& object);
 
     // Layers, backgrounds and the document's properties. Each is one step of the history, and positions are on the
     // screen. In a sub-document the commands of layers do nothing.
@@ -252,6 +255,9 @@ protected:
     /// An override associates its view classes with GetShapeEditor.
     virtual void RegisterEditors();
     UICObjectEditor* GetShapeEditor() const { return shapeEditor_.get(); }
+    /// For a window that shows texts and constraints: their views with their menus, and the tools that edit them.
+    void RegisterViewClasses();
+    void AssociateTextAndConstraintEditors();
     /// Gives the canvas as many layers as the document needs, with their flags.
     virtual void SyncCanvasLayers();
     virtual void ClearCanvasLayers();
@@ -277,7 +283,7 @@ protected:
     void CreateEditorToolBar();
     void FinishToolBar();
     virtual bool AddEditToolButtons();
-    /// Select, Scroll and Zoom.
+    /// Select, Scroll and Zoom; with the align tools also Rotate.
     virtual bool AddToolButtons();
     virtual bool AddViewToolButtons();
     virtual bool AddOptionalToolButtons();
@@ -302,6 +308,7 @@ protected:
     /// The View menu.
     virtual void CreateZoomMenu(wxMenu& menu);
     virtual void BuildInsertMenu(wxMenu& /*menu*/) {}
+    void BuildConstraintMenu(wxMenu& menu);
     virtual void BuildSectionMenu(wxMenu& /*menu*/) {}
     /// Show and Properties, then Align and Order where the window has them.
     virtual void BuildObjectMenu(wxMenu& menu);
@@ -402,10 +409,16 @@ private:
     // arranging.cpp
     void BindArrangingCommands();
     void AlignByCommand(int id);
+    void OpenAlignDialog();
     /// The object of the only view with something selected, if that is a wholly selected placed-object view.
     ktAppPlacedObject* GetSingleSelectedObject() const;
     void OnInsertVertex();
     void OnRemoveVertex();
+
+    // frametools.cpp
+    void BindToolCommands();
+    void ActivateAlignTool(int id);
+    void ActivateConstraintTool(int id);
 
     ktEditorNode* node_ = nullptr;
     ktDevice* device_ = nullptr;
@@ -424,6 +437,7 @@ private:
     bool previewShown_ = false;
     bool previewMaterialsShown_ = false;
     std::unique_ptr<UICObjectEditor> shapeEditor_;
+    std::unique_ptr<ktFrameTools> tools_;
     int currentTool_ = 0;
     PasteState paste_;
 

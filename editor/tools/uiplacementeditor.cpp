@@ -5,6 +5,7 @@
 
 #include "common/geometry/vectors.h"
 #include "editor/frame/kteditorframe.h"
+#include "editor/history/previewchange.h"
 #include "editor/history/runstatement.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(uiPlacementEditor, uiEditorTool)
@@ -41,6 +42,7 @@ bool uiShapePlacementEditor::OnStartDrag(wxMouseEvent& event, PointT<double>& po
     startPoint_ = point;
     getCanvas().Snap(startPoint_);
 
+    const ktPreviewChange notForGood;
     std::unique_ptr<ktAppPlacedObject> preview = CreatePreview();
     preview_ = preview.get();
     UpdatePreview(startPoint_, uiModifiers(event).ctrl);
@@ -73,6 +75,7 @@ bool uiShapePlacementEditor::OnLeftUp(wxMouseEvent& event, PointT<double>& point
 
 void uiShapePlacementEditor::DragTo(const wxMouseEvent& event, PointT<double> point) {
     getCanvas().Snap(point);
+    const ktPreviewChange notForGood;
     UpdatePreview(point, uiModifiers(event).ctrl);
     getCanvas().RefreshNow();
 }
@@ -103,6 +106,7 @@ void uiShapePlacementEditor::OnDragCancelled() {
 }
 
 void uiShapePlacementEditor::RemovePreview() {
+    const ktPreviewChange notForGood;
     const ktAppPlacedObject* preview = std::exchange(preview_, nullptr);
     // By its index, which it has only as long as it exists.
     if (ktDevice* document = GetFrame().GetDevice()) document->RemoveObjectAt(document->GetObjectIndex(preview));
