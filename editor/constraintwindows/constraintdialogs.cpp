@@ -39,11 +39,12 @@ KTString Describe(const ktConstraint& constraint, const ktDevice& document) {
 }  // namespace
 
 bool ktIsRefusedBySolver(ktDevice& document, ktCommandManager* commands, const KTString& statement) {
-    const ktWeakEventSource stillThere(&document.GetEventNode());
+    ktWeakEventSource stillThere;
+    stillThere.reset(&document.GetEventNode());
     bool refused = false;
     document.GetConstraintManager().AddFailureFlag(&refused);
     ktRunStatement(commands, statement);
-    if (stillThere) document.GetConstraintManager().RemoveFailureFlag(&refused);
+    if (stillThere.get()) document.GetConstraintManager().RemoveFailureFlag(&refused);
     return refused;
 }
 

@@ -84,7 +84,7 @@ void uiText::Draw(uiDrawOptions& options) {
     wxDC& dc = *options.getDC();
     options.getMatrixStack().PushMatrix(getAngle(), getPosition().x, getPosition().y);
     if (const std::optional<int> width = PenWidthFor(lineWidth, options.getRectTransform(), *layer)) {
-        dc.SetPen(wxPen(layer->GetBrush().GetColour(), *width));
+        dc.SetPen(wxPen(layer->GetPen().GetColour(), *width));
         DrawThinStrokes(options, text.GetStrokes());
     } else {
         dc.SetPen(*wxTRANSPARENT_PEN);

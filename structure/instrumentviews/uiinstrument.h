@@ -35,6 +35,8 @@ public:
     bool CanResize() const override { return !GetSection() && GetShape() == Shape::kArea; }
     bool CanRotate() const override { return !GetSection() && GetShape() == Shape::kXLine; }
 
+    void SaveDragStart() override;
+
     // The handles at the ends of a line
 
     std::vector<Point> GetEditHandles() const override;
@@ -94,6 +96,13 @@ private:
     bool IsLine() const { return GetShape() == Shape::kXLine || GetShape() == Shape::kZLine; }
     /// Of a line, in the plan.
     std::array<Point, 2> GetEnds() const { return {ToPlan(GetSnapPoint(1)), ToPlan(GetSnapPoint(2))}; }
-    void MoveEnd(int side, const Point& point);
+    /// Position, and sizes along z and x.
+    std::array<Point, 2> GetFootprint() const;
+    /// Whether that side or end moves along the instrument's own x; else along its z.
+    bool MovesAlongX(int side) const;
+    /// As near to the point as the side can go; the opposite one stays.
+    void StretchTo(int side, const Point& point);
     void RunSizeStatement();
+
+    std::array<Point, 2> startFootprint_{};
 };
