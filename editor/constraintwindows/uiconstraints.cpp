@@ -62,9 +62,10 @@ Rect GrownBy(Rect rect, double pixels, const RectTransform& transform) {
 
 /// From a marker to its end of the connector line, and a little further. Leaders run along an axis.
 void DrawLeader(uiDrawOptions& options, const Point& marker, const Point& end) {
-    const double pixels = ktGetDistance(options.getRectTransform().ToDevAccurate(marker),
-                                        options.getRectTransform().ToDevAccurate(end));
-    if (pixels >= 1) options.UCS_DrawLine(marker, ktGetPointAlong(end, ktGetVector(marker, end), kLeaderOvershoot / pixels));
+    const double pixels =
+        ktGetDistance(options.getRectTransform().ToDevAccurate(marker), options.getRectTransform().ToDevAccurate(end));
+    if (pixels >= 1)
+        options.UCS_DrawLine(marker, ktGetPointAlong(end, ktGetVector(marker, end), kLeaderOvershoot / pixels));
 }
 
 }  // namespace
@@ -202,7 +203,9 @@ void uiCartesianConstraint::Draw(uiDrawOptions& options) {
     options.getDC()->SetPen(ConnectorPen());
     options.UCS_DrawLine(from, to);
 
-    const std::string direction = GetCartesian().IsHorizontal() ? "horiz" : GetCartesian().IsVertical() ? "vert" : "dual";
+    const std::string direction = GetCartesian().IsHorizontal() ? "horiz"
+                                  : GetCartesian().IsVertical() ? "vert"
+                                                                : "dual";
     DrawGlyph(options, "IDB_constraint_dom_" + direction, markers[1]);
     DrawGlyph(options, "IDB_constraint_sub_" + direction, markers[0]);
 }

@@ -6,6 +6,7 @@
 #include "editor/views/uiappobject.h"
 #include "structure/document/fsdeviceref.h"
 #include "structure/generator/generatordialog.h"
+#include "structure/instrumentviews/instrumentviews.h"
 #include "structure/shapes/fsshape.h"
 #include "structure/shapeviews/fsshapeviews.h"
 #include "structure/shapeviews/uifsdeviceref.h"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr int kCmdStoreResults = 116;
 constexpr int kCmdRestoreResults = 117;
+constexpr int kCmdSectionMenu = 294;
 constexpr int kCmdDeviceProperties = 4473;
 
 }  // namespace
@@ -28,6 +30,7 @@ FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     BindCommand(kCmdDeviceProperties, [this] { EditDeviceProperties(*GetDevice(), uiGetDialogPosition()); });
     BindCommands(kCmdStoreResults, kCmdRestoreResults, {}, [this] { return GetDevice()->HasStoredResults(); });
     FsBindGradingFileGenerator(*this);
+    FsBindInstrumentCommands(*this);
 }
 
 FsEditorFrame::~FsEditorFrame() = default;
@@ -73,6 +76,8 @@ void FsEditorFrame::SyncCanvasLayers() {
 void FsEditorFrame::RegisterEditors() {
     ktEditorFrame::RegisterEditors();
     FsAssociateShapeEditor(*GetCanvas(), GetShapeEditor());
+    FsAssociateInstrumentEditor(*GetCanvas(), GetShapeEditor());
+    AssociateTextAndConstraintEditors();
 }
 
 // Toolbar and menus
@@ -80,6 +85,16 @@ void FsEditorFrame::RegisterEditors() {
 bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& /*bar*/) {
     AddPaletteButtons();
     return true;
+}
+
+void FsEditorFrame::BuildInsertMenu(wxMenu& menu) {
+    const auto addSubMenu = [&menu](int id, const wxString& title) -> wxMenu& {
+        return *menu.Append(id, title, new wxMenu)->GetSubMenu();
+    };
+    FsInstrumentTools::BuildInstrumentMenu(addSubMenu(FsInstrumentTools::kMenu, "&Instrument"));
+    BuildConstraintMenu(addSubMenu(kCmdConstraintMenu, "&Constraint"));
+    BuildSectionMenu(addSubMenu(kCmdSectionMenu, "S&ection"));
+    menu.Append(kCmdTextTool, "&Text");
 }
 
 void FsEditorFrame::BuildToolsMenu(wxMenu& menu) {
@@ -93,6 +108,8 @@ void FsEditorFrame::BuildToolsMenu(wxMenu& menu) {
 
 void FsEditorFrame::CreateObjectMenus() {
     ktEditorFrame::CreateObjectMenus();
+    RegisterViewClasses();
+    FsRegisterInstrumentViews(*this);
     wxMenu& menu = uiFsDeviceRef::GetClassData().getMenu();
     if (menu.GetMenuItemCount() > 0) return;
     menu.SetTitle("Device Reference");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/frame/kteditorframe.h"
+#include "structure/instrumentviews/instrumenttools.h"
 
 /// The editor window of a structure document, or of one of its sub-devices: the plan view.
 class FsEditorFrame : public ktEditorFrame {
@@ -46,8 +47,11 @@ protected:
     void SyncCanvasLayers() override;
     void RegisterEditors() override;
     bool AddToolButtonsHook1(wxAuiToolBar& bar) override;
+    void BuildInsertMenu(wxMenu& menu) override;
     void BuildToolsMenu(wxMenu& menu) override;
 
 private:
+    FsInstrumentTools instrumentTools_{*this};
+
     wxDECLARE_ABSTRACT_CLASS(FsEditorFrame);
 };

@@ -16,9 +16,6 @@ namespace {
 
 using Point = PointT<double>;
 
-/// In pixels: no handle makes an instrument smaller, unless it was before.
-constexpr double kLeastSize = 5;
-
 double SignOf(int side) {
     return side % 2 ? -1 : 1;
 }
@@ -95,8 +92,8 @@ void uiInstrument::MoveSide(int side, const Point& point) {
     }
 
     const double axis = ktDegreesToRadians(getAngle() + (MovesAlongX(side) ? 90 : 0));
-    Point target = ktGetPointAlong(getPosition(), ktPolarToCartesian(1, axis),
-                                   ktGetDistanceAlongLine(point, getPosition(), axis));
+    Point target =
+        ktGetPointAlong(getPosition(), ktPolarToCartesian(1, axis), ktGetDistanceAlongLine(point, getPosition(), axis));
     if (const std::optional<uiEdgePoint> edge = GetEdgesToSnapTo().FindNearest(target)) {
         Point crossing;
         if (ktIntersectLines(edge->point, ktGetAngleRadians(edge->start, edge->end), getPosition(), axis, crossing))

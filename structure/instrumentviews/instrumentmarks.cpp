@@ -44,7 +44,8 @@ void uiInstrument::DrawDirectionMark(uiDrawOptions& options, const Point& point,
     const std::optional<wxPoint> centre = PixelOf(options, point);
     if (!centre) return;
     std::vector<Point> arrowhead{{7, 0}, {-3, 5}, {-3, -5}};
-    for (Point& corner : arrowhead) corner = ktGetPointAlong(Point(centre->x, centre->y), ktRotateDegrees(corner, -angle), 1);
+    for (Point& corner : arrowhead)
+        corner = ktGetPointAlong(Point(centre->x, centre->y), ktRotateDegrees(corner, -angle), 1);
     const wxDCPenChanger pen(*options.getDC(), *wxBLACK_PEN);
     const wxDCBrushChanger brush(*options.getDC(), *wxWHITE_BRUSH);
     options.Painter().DrawPolygon(arrowhead, ktPixelPainter::Vertices::kExact);

@@ -139,7 +139,8 @@ private:
     }
 
     void UpdatePreview(const Point& point, bool ctrl) override {
-        const auto [position, angle, sizeZ, sizeX] = kind_.rule(GetStartPoint(), ktGetVector(GetStartPoint(), point), !ctrl);
+        const auto [position, angle, sizeZ, sizeX] =
+            kind_.rule(GetStartPoint(), ktGetVector(GetStartPoint(), point), !ctrl);
         ktInstrument& preview = GetInstrument();
         const ktChange change(preview);
         preview.SetPosition(position.x, position.y, angle);
@@ -164,7 +165,8 @@ private:
             arguments.insert(arguments.end(), {preview.GetSizeZ(), preview.GetSizeX()});
         if (kind_.height == Kind::kInCore) arguments.push_back(preview.GetUpperSpec().GetLayerIndex());
         if (preview.IsLine()) arguments.push_back(preview.GetSizeX());
-        if (const auto* dipole = dynamic_cast<const ktDipoleExcitor*>(&preview)) arguments.push_back(dipole->polarisation);
+        if (const auto* dipole = dynamic_cast<const ktDipoleExcitor*>(&preview))
+            arguments.push_back(dipole->polarisation);
         return AddCommand(*GetFrame().GetDevice(), kind_, arguments);
     }
 
@@ -173,7 +175,8 @@ private:
 
 class uiPointDipoleExcitorPlacementEditor : public uiPlacementEditor {
 public:
-    uiPointDipoleExcitorPlacementEditor(ktEditorFrame& frame, const Kind& kind) : uiPlacementEditor(frame), kind_(kind) {}
+    uiPointDipoleExcitorPlacementEditor(ktEditorFrame& frame, const Kind& kind)
+        : uiPlacementEditor(frame), kind_(kind) {}
 
     bool OnLeftDown(wxMouseEvent& event, Point& point) override {
         if (!getCanvas().IsPointOnCanvas(event.GetPosition())) return false;
@@ -220,7 +223,10 @@ void FsInstrumentTools::BuildInstrumentMenu(wxMenu& menu) {
     menu.Append(kExcitorMenu, "E&xcitor", excitors);
     menu.Append(kSensorMenu, "&Sensor", sensors);
     for (const Kind& kind : kKinds)
-        (kind.id < kModeSensorZX ? *excitors : kind.id < kElectricalSource ? *sensors : menu).Append(kind.id, kind.label);
+        (kind.id < kModeSensorZX       ? *excitors
+         : kind.id < kElectricalSource ? *sensors
+                                       : menu)
+            .Append(kind.id, kind.label);
 }
 
 void FsInstrumentTools::Activate(int id) {

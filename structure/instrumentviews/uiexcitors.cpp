@@ -112,16 +112,18 @@ void uiDipoleExcitor::Draw(uiDrawOptions& options) {
     if (GetSection()) return;
     if (GetPolarisation() == ktDipoleExcitor::kAlongY) {
         if (GetShape() != Shape::kArea) return DrawPole(options, Pole::kPlus, getPosition());
-        for (int side = 1; side <= GetSnapEdgeCount(); ++side) DrawPole(options, Pole::kPlus, ToPlan(GetSnapPoint(side)));
+        for (int side = 1; side <= GetSnapEdgeCount(); ++side)
+            DrawPole(options, Pole::kPlus, ToPlan(GetSnapPoint(side)));
         return;
     }
 
     // The poles sit on the ends, where the footprint has a length in their direction.
     const bool alongZ = GetPolarisation() == ktDipoleExcitor::kAlongZ;
     const bool isXLineAlongZ = GetShape() == Shape::kXLine && DoubleIsZero(ktLimitAngle(getAngle(), 180) - 90);
-    const bool isXLineAslant = GetShape() == Shape::kXLine && !isXLineAlongZ && !DoubleIsZero(ktLimitAngle(getAngle(), 180));
-    const Point plusEnd = alongZ != isXLineAlongZ ? Point(GetInstrument().GetSizeZ() / 2, 0)
-                                                  : Point(0, GetInstrument().GetSizeX() / 2);
+    const bool isXLineAslant =
+        GetShape() == Shape::kXLine && !isXLineAlongZ && !DoubleIsZero(ktLimitAngle(getAngle(), 180));
+    const Point plusEnd =
+        alongZ != isXLineAlongZ ? Point(GetInstrument().GetSizeZ() / 2, 0) : Point(0, GetInstrument().GetSizeX() / 2);
     if (plusEnd == Point() || isXLineAslant) return DrawPolePair(options, getPosition(), alongZ);
     DrawPole(options, Pole::kMinus, ToPlan({-plusEnd.x, -plusEnd.y}));
     DrawPole(options, Pole::kPlus, ToPlan(plusEnd));
@@ -129,26 +131,32 @@ void uiDipoleExcitor::Draw(uiDrawOptions& options) {
 
 // The sheets
 
-std::unique_ptr<ktPropertyEditor> uiModeExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiModeExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                        ktAppObject& copy) {
     return std::make_unique<ktModeExcitorZXPropEditor>(parent, position, static_cast<ktModeExcitorZX&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiPlaneExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiPlaneExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                         ktAppObject& copy) {
     return std::make_unique<ktPlaneExcitorZXPropEditor>(parent, position, static_cast<ktPlaneExcitorZX&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiGaussianExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiGaussianExcitorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                            ktAppObject& copy) {
     return std::make_unique<ktGaussianExcitorZXPropEditor>(parent, position, static_cast<ktGaussianExcitorZX&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiBeamExcitorY::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiBeamExcitorY::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                       ktAppObject& copy) {
     return std::make_unique<ktBeamExcitorYPropEditor>(parent, position, static_cast<ktBeamExcitorY&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiDipoleExcitor::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiDipoleExcitor::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                        ktAppObject& copy) {
     return std::make_unique<ktDipoleExcitorPropEditor>(parent, position, static_cast<ktDipoleExcitor&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiElectricalSource::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiElectricalSource::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                           ktAppObject& copy) {
     return std::make_unique<ktElectricalSourcePropEditor>(parent, position, static_cast<ktElectricalSource&>(copy));
 }

@@ -55,18 +55,22 @@ void uiBoxSensor::DrawCornerMarks(uiDrawOptions& options) const {
 
 // The sheets
 
-std::unique_ptr<ktPropertyEditor> uiSensorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiSensorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                   ktAppObject& copy) {
     return std::make_unique<ktSensorZXPropEditor>(parent, position, static_cast<ktSensorZX&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiModeSensorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiModeSensorZX::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                       ktAppObject& copy) {
     return std::make_unique<ktModeSensorZXPropEditor>(parent, position, static_cast<ktModeSensorZX&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiSensorY::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiSensorY::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                  ktAppObject& copy) {
     return std::make_unique<ktSensorYPropEditor>(parent, position, static_cast<ktSensorY&>(copy));
 }
 
-std::unique_ptr<ktPropertyEditor> uiBoxSensor::CreatePropertyEditor(wxWindow* parent, const wxPoint& position, ktAppObject& copy) {
+std::unique_ptr<ktPropertyEditor> uiBoxSensor::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,
+                                                                    ktAppObject& copy) {
     return std::make_unique<ktBoxSensorPropEditor>(parent, position, static_cast<ktBoxSensor&>(copy));
 }
