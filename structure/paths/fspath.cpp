@@ -199,9 +199,19 @@ double FsPath::GetBoundingRadius() const {
 
 bool FsPath::ContainsLocal(const ktPlanPoint& point, double tolerance) const {
     const double margin = std::max(tolerance, 0.0);
-    return point.y <= GetEdgeAt(kUpper, point.x) + margin && point.y >= GetEdgeAt(kLower, point.x) - margin &&
-           ktDot(ktGetVector({-margin, 0}, point), NormalOfFacet(facet1Angle)) >= 0 &&
-           ktDot(ktGetVector({length + margin, offset}, point), NormalOfFacet(facet2Angle)) <= 0;
+    const Layout& layout = GetLayout();
+    if (!layout.IsComplete()) return false;
+    if (!(point.y <= GetEdgeAt(kUpper, point.x) + margin && point.y >= GetEdgeAt(kLower, point.x) - margin))
+        return false;
+
+    // A facet decides only between its corners: further away, a curved strip may cross its line again.
+    constexpr double kRounding = 1e-9;  // um
+    const double reach = margin + kRounding;
+    const auto [start1, end1] = std::minmax(layout.lower1->x, layout.upper1->x);
+    const auto [start2, end2] = std::minmax(layout.lower2->x, layout.upper2->x);
+    return point.x >= start1 - reach && point.x <= end2 + reach &&
+           (point.x > end1 || ktDot(ktGetVector({-margin, 0}, point), NormalOfFacet(facet1Angle)) >= 0) &&
+           (point.x < start2 || ktDot(ktGetVector({length + margin, offset}, point), NormalOfFacet(facet2Angle)) <= 0);
 }
 
 double FsPath::GetSignedDistance(const ktPlanPoint& point) const {

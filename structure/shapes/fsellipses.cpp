@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "common/geometry/ellipses.h"
+#include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/simpleshapes.h"
-#include "common/geometry/vectors.h"
 #include "common/numbers/constants.h"
 #include "common/records/recordline.h"
 
@@ -177,9 +177,16 @@ bool FsTruncatedEllipsoidZX::IsInFootprint(const ktPlanPoint& point) const {
     return point.x >= truncationZ.GetValue() && FsEllipsoid::IsInFootprint(point);
 }
 
-/// Exact inside. Outside, near the rim of the flat face, the outline can be a little farther away.
 double FsTruncatedEllipsoidZX::GetSignedDistance(const ktPlanPoint& point) const {
-    return std::min(FsEllipsoid::GetSignedDistance(point), point.x - truncationZ.GetValue());
+    const double cut = truncationZ, toCurve = FsEllipsoid::GetSignedDistance(point);
+    if (IsInFootprint(point)) return std::min(toCurve, point.x - cut);
+
+    // Outside, the normal at the rim parts what is nearest to the curve from what is nearest to the flat face.
+    const ktPlanPoint half = GetHalfAxes(), rim(cut, half.y * ScaleOfSection(cut, sizeZ));
+    const ktPlanPoint tangent(half.x * half.x * rim.y, -half.y * half.y * rim.x);
+    const bool pastNormal = ktDot(ktGetVector(rim, {point.x, std::abs(point.y)}), tangent) > 0;
+    const bool facesCurve = cut < 0 ? pastNormal || point.x >= cut : pastNormal && point.x >= cut;
+    return facesCurve ? toCurve : -ktGetDistanceFromLine(point, rim, ktPlanPoint(rim.x, -rim.y));
 }
 
 std::optional<FsSizedShape::Chord> FsTruncatedEllipsoidZX::GetChord(const ktPlanPoint& point,

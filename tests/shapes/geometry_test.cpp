@@ -2,7 +2,6 @@
 
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
-#include "common/numbers/ktnumeric.h"
 #include "common/polygons/lineintersections.h"
 #include "shapefixture.h"
 #include "structure/shapes/fsboxes.h"
@@ -94,15 +93,16 @@ TEST_P(EveryShape, OutlineHitTestDistancesAndCutsAgree) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Shapes, EveryShape,
-    testing::Values("addrectangle(1,#,S,S)", "addrighttriangle(1,#,S,S)", "addellipse(1,#,S,S)",
-                    "addcuboid(2,#,N,S,S,S)", "addcylinder(2,#,N,S,S,S)", "addrightprism(2,#,N,S,S,S,F)",
-                    "addpyramid(2,#,N,S,S,S,F)", "addellipsoid(2,#,N,S,S,S)", "addtruncatedellipsoidzx(2,#,N,S,S,S,N)",
-                    "addtruncatedellipsoidy(2,#,N,S,S,S,F,N)", "addlinearpath(1,#,6,S,S,S,12,-8)",
-                    "addsinusoidalpath(1,#,6,S,S,S,12,-8)", "addparabolicpath(1,#,6,-S,S,S,-12,8)",
-                    "addparabolicpath(1,#,2,5,1,1,30,0)", "addsinusoidalpath(1,#,6,6,0.5,0.5,-40,-40)",
-                    "addarc(1,#,S,70,1.5)", "addarc(1,#,-S,290,1)", "addpolygon(1,#,S,N,5,S,N,6,-S,S,N,0.7,-S,-S)"));
+INSTANTIATE_TEST_SUITE_P(Shapes, EveryShape,
+                         testing::Values("addrectangle(1,#,S,S)", "addrighttriangle(1,#,S,S)", "addellipse(1,#,S,S)",
+                                         "addcuboid(2,#,N,S,S,S)", "addcylinder(2,#,N,S,S,S)",
+                                         "addrightprism(2,#,N,S,S,S,F)", "addpyramid(2,#,N,S,S,S,F)",
+                                         "addellipsoid(2,#,N,S,S,S)", "addtruncatedellipsoidzx(2,#,N,S,S,S,N)",
+                                         "addtruncatedellipsoidy(2,#,N,S,S,S,F,N)", "addlinearpath(1,#,6,S,S,S,12,-8)",
+                                         "addsinusoidalpath(1,#,6,S,S,S,12,-8)", "addparabolicpath(1,#,6,-S,S,S,-12,8)",
+                                         "addparabolicpath(1,#,2,5,1,1,30,0)",
+                                         "addsinusoidalpath(1,#,6,6,0.5,0.5,-40,-40)", "addarc(1,#,S,70,1.5)",
+                                         "addarc(1,#,-S,290,1)", "addpolygon(1,#,S,N,5,S,N,6,-S,S,N,0.7,-S,-S)"));
 
 /// The heights that a body takes up along the line through its centre, summed by the midpoint rule.
 double AreaOfCut(const FsShape& body, double angle) {
@@ -163,7 +163,8 @@ TEST_F(Shapes, ALensIsResizedByItsExtents) {
          {"addtruncatedellipsoidzx(2,0,0,0,0,4,3,2,1)", "addtruncatedellipsoidy(2,0,0,0,0,4,3,2,0,-0.5)"}) {
         const FsShape& lens = Add(command);
         Do(lens.GetPath().Str() + ".setbounds(1,3,2,7)");
-        EXPECT_TRUE(DoublesAreEqual(lens.GetBounds(), ktPlanRect(1, 7, 3, 2), 1e-12)) << command;
+        const auto [left, top, right, bottom] = lens.GetBounds();
+        EXPECT_LT(std::hypot(left - 1, right - 3) + std::hypot(bottom - 2, top - 7), 1e-12) << command;
     }
 }
 

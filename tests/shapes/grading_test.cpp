@@ -29,8 +29,11 @@ protected:
 
 TEST_F(Grading, EachKindGivesItsFraction) {
     FsShape &flat = Add("addrectangle(1,5,5,30,4,2)"), &body = Add("addcuboid(2,5,5,30,10,4,2,5)");
-    Run("@.objectlayers.layers[1].settoptype(2); @.objectlayers.layers[1].topy=13;"
-        "@.objectlayers.layers[1].setbottomtype(2); @.objectlayers.layers[1].bottomy=8");
+    auto& mask = dynamic_cast<ktMaskLayer&>(*flat.GetObjectLayer());
+    mask.top.SetSpecType(ktTopSpec::kCoordinate);
+    mask.top.SetY(13);
+    mask.bottom.SetSpecType(ktBottomSpec::kCoordinate);
+    mask.bottom.SetY(8);
     flat.gradingGenericFunction = body.gradingGenericFunction = "x + y/100 + z*w/20";
     // At z = 1, x = 0.2 and y = 11: flat in 2D, flat in 3D, and the body
     const double fractions[][3] = {{0, 0, 0},     {0.6, 0.6, 0.6},    {0.4, 0.4, 0.4},    {0, 0.6, 0.7},
@@ -44,7 +47,8 @@ TEST_F(Grading, EachKindGivesItsFraction) {
         EXPECT_EQ(body.GetMaterialWeights2D({1, 0.2}, 1), kDefaultMaterialTable);
     }
     flat.grading = FsShape::kLinearZPos;
-    EXPECT_EQ(flat.GetMaterialWeights2D({6, 0}, kGradedAbsolutely)[kIndexRow], (std::array{2., 2., 2., 2., 0., 0., 0.}));
+    EXPECT_EQ(flat.GetMaterialWeights2D({6, 0}, kGradedAbsolutely)[kIndexRow],
+              (std::array{2., 2., 2., 2., 0., 0., 0.}));
     EXPECT_EQ(WeightAt(6, 0), 1);
 }
 

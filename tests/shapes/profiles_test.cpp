@@ -35,7 +35,8 @@ TEST_F(Profiles, AFormatNamesThePlacesOfItsNumbers) {
         {"{W W}", "{5 6}", {{3, 0, 6}}}};
     for (const auto& [format, cell, places] : cases) {
         const std::string row = cell + " " + cell + " ignored\r\n";
-        const FsProfile profile = Load("// a\n\n" + k2D + "// b\n2 2 1 1 0 // c\n\"" + format + "\" // d\n//\n" + row + row);
+        const FsProfile profile =
+            Load("// a\n\n" + k2D + "// b\n2 2 1 1 0 // c\n\"" + format + "\" // d\n//\n" + row + row);
         FsMaterialTable wanted = kDefaultMaterialTable;
         for (const auto& [r, c, value] : places) wanted[r][c] = value;
         EXPECT_EQ(profile.Lookup3(0.9, 0.9, 77), wanted) << format << TakeError();

@@ -18,11 +18,11 @@ protected:
 };
 
 TEST_F(ShapeRecords, EveryShapeOpensAsItWasSavedAndIsCopiedWhole) {
-    for (const char* command :
-         {"addrectangle(3,1,2,3,4,5)", "addrighttriangle(1,1,2,3,4,5)", "addellipse(1,1,2,3,4,5)",
-          "addcuboid(2,1,2,3,1e-20,4,5,6)", "addcylinder(2,1,2,3,7,4,5,6)", "addrightprism(2,1,2,3,7,4,5,6,0)",
-          "addpyramid(2,1,2,3,7,4,5,6,0)", "addellipsoid(2,1,2,3,7,4,5,6)", "addtruncatedellipsoidzx(2,1,2,3,7,4,5,6,1)",
-          "addtruncatedellipsoidy(2,1,2,3,7,4,5,6,0,0.30000000000000004)"}) {
+    for (const char* command : {"addrectangle(3,1,2,3,4,5)", "addrighttriangle(1,1,2,3,4,5)", "addellipse(1,1,2,3,4,5)",
+                                "addcuboid(2,1,2,3,1e-20,4,5,6)", "addcylinder(2,1,2,3,7,4,5,6)",
+                                "addrightprism(2,1,2,3,7,4,5,6,0)", "addpyramid(2,1,2,3,7,4,5,6,0)",
+                                "addellipsoid(2,1,2,3,7,4,5,6)", "addtruncatedellipsoidzx(2,1,2,3,7,4,5,6,1)",
+                                "addtruncatedellipsoidy(2,1,2,3,7,4,5,6,0,0.30000000000000004)"}) {
         const std::string path = Add(command).GetPath().Str();
         for (const char* statement : {".sizex=w*2", ".negative=1", ".prepareforuse(\"\",1)", ".grading=8",
                                       ".gradinggenericfunction=\"max(x,z)\""})

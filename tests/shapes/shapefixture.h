@@ -16,13 +16,13 @@ using testing::HasSubstr;
 class Shapes : public testing::Test, public ScriptedProgram {
 protected:
     Shapes() {
-        Do("Ref& v = p.addsubnode(ktVariablesNode,V); v.addvariable(w); v.setvariable(w,2);"
-           " p.addsubnode(FsDevice,D)");
+        Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,2)");
+        Do("p.addsubnode(FsDevice,D)");
         Run("@.objectlayers.add3dobjectlayer(); @.objectlayers.addmasklayer()");
     }
 
-    ktEditorNode& Node() { return At<ktEditorNode>("p.findnode(D)"); }
-    ktDevice& Document() { return *Node().GetDevice(); }
+    ktDevice& Document() { return At<ktDevice>("p.findnode(D).device"); }
+    ktEditorNode& Node() { return dynamic_cast<ktEditorNode&>(*Document().GetParent()); }
     template <class T = FsShape>
     T& Shape(int i = 1) {
         return dynamic_cast<T&>(*Document().GetObjects().at(i - 1));
