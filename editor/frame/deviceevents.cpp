@@ -31,7 +31,8 @@ void ktEditorFrame::ListenToDevice() {
     for (const int id : {KTEVT_PROPCHANGED, KTEVT_CHANGED, KTEVT_OBJDELETING, KTEVT_CHILD_INSERTED, KTEVT_MOVED_UP,
                          KTEVT_NAME_SPACE_VARIABLE_CHANGED})
         listener_.ListenTo(device_->GetEventNode(), id);
-    if (device_->IsSubDevice()) return;  // its parent window tells it about the layers
+    // Such windows hear about the layers from their parent window.
+    if (device_->IsSubDevice() || (parentFrame_ && parentFrame_->device_ == device_)) return;
 
     const auto listenTo = [this](ktLayerList* list) {
         if (!list) return;

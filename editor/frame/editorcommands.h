@@ -79,6 +79,10 @@ enum ktEditorCommand : int {
     kCmdConstraintMenu = 260,
     kCmdConstraintTools = 276,
     kCmdSectionTools = 289,
+    kCmdSectionMenu = 294,
+    kCmdSideSection,
+    kCmdEndSection,
+    kCmdGenericSection,
 
     kCmdPhysicalLayerPalette = 300,
     kCmdObjectLayerPalette3D,
@@ -87,6 +91,7 @@ enum ktEditorCommand : int {
     /// A view may put these into the background menu for one click.
     kCmdFirstObjectCommand = 316,
     kCmdLastObjectCommand = 415,
+    kCmdRemoveSubGridRegion,
 
     kCmdHideStructure = 420,
     kCmdHideField,

@@ -203,7 +203,7 @@ UICObject* ktEditorFrame::AddViewOf(ktAppObject& object) {
     view->SetCanvas(canvas_);
     if (auto* placed = dynamic_cast<uiAppPlacedObject*>(view.get())) {
         placed->SetEditorFrame(this);
-        placed->GetPlacedObject().SetView(placed);
+        if (!placed->GetSection()) placed->GetPlacedObject().SetView(placed);
     }
     UICObject* added = view.get();
     canvas_->AddObject(view.release(), layer, true);

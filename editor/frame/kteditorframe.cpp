@@ -91,11 +91,11 @@ bool ktEditorFrame::SetDevice(ktDevice* device) {
     device_ = device;
     ListenToDevice();
     OutdatePalettes();
+    if (canvas_) SyncCanvasLayers();  // first: the windows of sections take theirs from these
     RebindDependentFrames();
     if (!canvas_) return true;
 
     ApplySnapSettings();
-    SyncCanvasLayers();
     RebuildCanvasObjects(false);
     ResetTool();
     return true;
@@ -123,19 +123,21 @@ void ktEditorFrame::OpenDependentFrame(ktDevice& device, const std::function<ktE
         (*open)->Iconize(false);
         return (*open)->Raise();
     }
+    AdoptDependentFrame(*create(), device);
+}
 
-    ktEditorFrame* frame = create();
-    frame->parentFrame_ = this;
-    dependentFrames_.push_back(frame);
-    frame->Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
-    ktCheckWindowOnScreen(frame);
-    frame->SetIcons(GetIcons());
-    frame->SetCommandManager(commandManager_);
-    frame->SetDevice(&device);
-    frame->UpdateTitle();
-    frame->BuildFrame();
-    frame->Show();
-    frame->ZoomToFit();
+void ktEditorFrame::AdoptDependentFrame(ktEditorFrame& frame, ktDevice& device) {
+    frame.parentFrame_ = this;
+    dependentFrames_.push_back(&frame);
+    frame.Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
+    ktCheckWindowOnScreen(&frame);
+    frame.SetIcons(GetIcons());
+    frame.SetCommandManager(commandManager_);
+    frame.SetDevice(&device);
+    frame.UpdateTitle();
+    frame.BuildFrame();
+    frame.Show();
+    frame.ZoomToFit();
 }
 
 void ktEditorFrame::SetTitle(const wxString& title) {

@@ -190,6 +190,8 @@ public:
     /// Raises the dependent window of that document. Without one it opens the window that `create` makes, a child of
     /// this one that has nothing but its constructor behind it.
     void OpenDependentFrame(ktDevice& device, const std::function<ktEditorFrame*()>& create);
+    /// Opens such a window even if the document has one; the document may be this window's own.
+    void AdoptDependentFrame(ktEditorFrame& frame, ktDevice& device);
     /// Also renews the titles of the dependent windows.
     void SetTitle(const wxString& title) override;
     virtual void UpdateTitle();

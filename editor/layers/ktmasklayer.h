@@ -23,6 +23,7 @@ public:
     double GetBottomY() const { return operation == kGrow ? bottom.GetY(GetTopY()) : etchStop.GetY(GetTopY()); }
     bool UsesPhysicalLayer(const ktPhysicalLayer& layer) const;
 
+    bool HasUprightWalls() const { return profile == kParallel && tiltAngle == 0.0; }
     /// How far the walls stand outside an object's outline at the distance t from the plane of the mask, which is the
     /// bottom of a growth and the top of an etch.
     double GetProfileOffset(double t) const;
@@ -66,7 +67,6 @@ private:
     struct CompiledFunction;
 
     double GetHeight() const { return GetTopY() - GetBottomY(); }
-    bool HasUprightWalls() const { return profile == kParallel && tiltAngle == 0.0; }
     double GenericOffset(double t) const;
 
     mutable std::unique_ptr<CompiledFunction> compiled_;

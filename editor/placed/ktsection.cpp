@@ -64,6 +64,23 @@ void ktGenericSection::SetSectionWidth(double width) {
     Overwrite(sectionWidth_, std::abs(width), "SectionWidth");
 }
 
+struct ktGenericSection::Snapshot : ktPlacedSnapshot {
+    ktParameter<double> width;
+};
+
+std::unique_ptr<ktPlacementSnapshot> ktGenericSection::SavePlacementSnapshot(bool asValues) {
+    auto snapshot = std::make_unique<Snapshot>();
+    FillSnapshot(*snapshot, asValues);
+    SaveParameter(snapshot->width, sectionWidth_, asValues);
+    return snapshot;
+}
+
+void ktGenericSection::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+    const ktChange change(*this);
+    ktSection::RestorePlacementSnapshot(snapshot, asValues);
+    RestoreParameter(sectionWidth_, static_cast<const Snapshot&>(snapshot).width, asValues, "SectionWidth");
+}
+
 void ktGenericSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     ktSection::CopyFrom(source, map);
     CopyLines(*this, source, Lines::kWidth);

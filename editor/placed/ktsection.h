@@ -7,7 +7,7 @@
 class ktSection : public ktAppPlacedObject {
     KT_DECLARE_CLASS(ktSection)
 public:
-    /// Copies keep it, so that a window finds its section again after an undo.
+    /// Copies keep it, unless they are pasted, so that a window finds its section again after an undo.
     int GetIdentityNumber() const { return identity_; }
 
     virtual const char* GetAxisLabel() const = 0;
@@ -23,6 +23,7 @@ public:
 
     ktPlanRect GetBoundingRectAt(const KTPlacement& placement) const override;
     bool IsShownInSections() const override { return false; }
+    void OnPaste(ktDevice&) override { identity_ = ktIdentity::Next(); }
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
 
 protected:
@@ -50,6 +51,8 @@ public:
     const char* GetAxisLabel() const override { return "z"; }
 
 private:
+    friend class ktSideSectionPropEditor;
+
     Cut CutAt(const KTPlacement& placement) const override;
 };
 
@@ -61,6 +64,8 @@ public:
     const char* GetAxisLabel() const override { return "x"; }
 
 private:
+    friend class ktEndSectionPropEditor;
+
     Cut CutAt(const KTPlacement& placement) const override;
 };
 
@@ -75,6 +80,8 @@ public:
     void SetSectionWidth(double width);
 
     bool IsExpressionFree() const override { return ktSection::IsExpressionFree() && sectionWidth_.IsValue(); }
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
@@ -83,7 +90,9 @@ protected:
     void OnPublish() override;
 
 private:
+    friend class ktGenericSectionPropEditor;
     struct Lines;
+    struct Snapshot;
 
     Cut CutAt(const KTPlacement& placement) const override;
 

@@ -3,10 +3,16 @@
 #include <wx/menu.h>
 
 #include "editor/layers/ktmasklayer.h"
+#include "editor/placed/ktsection.h"
+#include "editor/sections/ktsectioneditorframe.h"
+#include "editor/sections/sectiontools.h"
+#include "editor/sections/uiscale.h"
 #include "editor/views/uiappobject.h"
 #include "structure/document/fsdeviceref.h"
 #include "structure/generator/generatordialog.h"
+#include "structure/instruments/ktprofileexcitors.h"
 #include "structure/instrumentviews/instrumentviews.h"
+#include "structure/sectionviews/ktexcitationviewframe.h"
 #include "structure/shapes/fsshape.h"
 #include "structure/shapeviews/fsshapeviews.h"
 #include "structure/shapeviews/uifsdeviceref.h"
@@ -18,18 +24,19 @@ namespace {
 
 constexpr int kCmdStoreResults = 116;
 constexpr int kCmdRestoreResults = 117;
-constexpr int kCmdSectionMenu = 294;
 constexpr int kCmdDeviceProperties = 4473;
 
 }  // namespace
 
 FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
                              const wxPoint& position, const wxSize& size, long style)
-    : ktEditorFrame(view, parent, id, title, position, size, style) {
+    : ktEditorFrame(view, parent, id, title, position, size, style),
+      sectionTools_(std::make_unique<ktSectionTools>(*this)) {
     FsRegisterShapeViews();
     BindCommand(kCmdDeviceProperties, [this] { EditDeviceProperties(*GetDevice(), uiGetDialogPosition()); });
     BindCommands(kCmdStoreResults, kCmdRestoreResults, {}, [this] { return GetDevice()->HasStoredResults(); });
     FsBindGradingFileGenerator(*this);
+    BindSectionCommands();
     FsBindInstrumentCommands(*this);
 }
 
@@ -71,11 +78,13 @@ void FsEditorFrame::SyncCanvasLayers() {
     set(GetStructureCanvasLayer(), shows(ktOverlay::kStructure));
     set(GetFieldCanvasLayer(), shows(ktOverlay::kField));
     set(GetOutlineCanvasLayer(), !plain, uiLayer::kShowsOthers);
+    ktUpdateStructureScale(*this);
 }
 
 void FsEditorFrame::RegisterEditors() {
     ktEditorFrame::RegisterEditors();
     FsAssociateShapeEditor(*GetCanvas(), GetShapeEditor());
+    ktSectionTools::AssociateEditor(*GetCanvas(), GetShapeEditor());
     FsAssociateInstrumentEditor(*GetCanvas(), GetShapeEditor());
     AssociateTextAndConstraintEditors();
 }
@@ -108,6 +117,7 @@ void FsEditorFrame::BuildToolsMenu(wxMenu& menu) {
 
 void FsEditorFrame::CreateObjectMenus() {
     ktEditorFrame::CreateObjectMenus();
+    ktSectionTools::RegisterViews(*this);
     RegisterViewClasses();
     FsRegisterInstrumentViews(*this);
     wxMenu& menu = uiFsDeviceRef::GetClassData().getMenu();
@@ -125,16 +135,18 @@ void FsEditorFrame::SetupCanvasClassData(UICClassData& data) {
     ktEditorFrame::SetupCanvasClassData(data);
 }
 
-// Sub-devices
+// The windows of sub-devices, sections and excitors
 
 bool FsEditorFrame::HasViewFrame(const ktAppObject& object) const {
-    return dynamic_cast<const FsDeviceRef*>(&object) || ktEditorFrame::HasViewFrame(object);
+    return dynamic_cast<const FsDeviceRef*>(&object) || dynamic_cast<const ktSection*>(&object) ||
+           dynamic_cast<const ktProfileExcitor*>(&object);
 }
 
 void FsEditorFrame::ShowViewFrame(ktAppObject& object) {
+    if (auto* section = dynamic_cast<ktSection*>(&object)) return ktSectionEditorFrame::Open(*this, *section);
+    if (auto* excitor = dynamic_cast<ktProfileExcitor*>(&object)) return ktExcitationViewFrame::Open(*this, *excitor);
     const auto* reference = dynamic_cast<FsDeviceRef*>(&object);
-    if (!reference) return ktEditorFrame::ShowViewFrame(object);
-    if (!reference->GetSubDevice()) return;
+    if (!reference || !reference->GetSubDevice()) return;
     OpenDependentFrame(*reference->GetSubDevice(), [this] {
         return new FsEditorFrame(getNodeView(), this, wxID_ANY, {}, wxDefaultPosition, FromDIP(wxSize(712, 440)));
     });

@@ -3,6 +3,8 @@
 #include "editor/frame/kteditorframe.h"
 #include "structure/instrumentviews/instrumenttools.h"
 
+class ktSectionTools;
+
 /// The editor window of a structure document, or of one of its sub-devices: the plan view.
 class FsEditorFrame : public ktEditorFrame {
 public:
@@ -10,6 +12,10 @@ public:
                   const wxPoint& position = wxDefaultPosition, const wxSize& size = wxDefaultSize,
                   long style = wxDEFAULT_FRAME_STYLE);
     ~FsEditorFrame() override;
+
+    void BuildFrame() override;
+    bool SetDevice(ktDevice* device) override;
+    void SetTitle(const wxString& title) override;
 
     int GetNumLowerCanvasLayers() const override { return 1; }
     int GetNumUpperCanvasLayers() const override { return 8; }
@@ -40,6 +46,7 @@ public:
     using ktEditorFrame::IsReady;
 
 protected:
+    void OnClosing() override;
     void CreateObjectMenus() override;
     void SetupCanvasClassData(UICClassData& data) override;
     void AddCanvasLayers(uiCanvas& canvas) override;
@@ -48,10 +55,15 @@ protected:
     void RegisterEditors() override;
     bool AddToolButtonsHook1(wxAuiToolBar& bar) override;
     void BuildInsertMenu(wxMenu& menu) override;
+    void BuildSectionMenu(wxMenu& menu) override;
     void BuildToolsMenu(wxMenu& menu) override;
 
 private:
     FsInstrumentTools instrumentTools_{*this};
+
+    void BindSectionCommands();
+
+    std::unique_ptr<ktSectionTools> sectionTools_;
 
     wxDECLARE_ABSTRACT_CLASS(FsEditorFrame);
 };

@@ -127,7 +127,8 @@ void uiFsShape::DrawSelection(uiDrawOptions& options) {
 }
 
 void uiFsShape::DrawOutline(uiDrawOptions& options, bool outlineOnly) {
-    if (GetSection()) return DrawCut(options);
+    // In a preview, the object layer draws what is left of all its bodies.
+    if (GetSection()) return GetEditorFrame() && GetEditorFrame()->IsPreviewShown() ? void() : DrawCut(options);
     const Point position = getPosition();
     options.getMatrixStack().PushMatrix(getAngle(), position.x, position.y);
     DrawFigure(options);

@@ -1,0 +1,52 @@
+#include "editor/sections/sectiondrawing.h"
+
+#include "common/geometry/rectangles.h"
+#include "common/numbers/ktnumeric.h"
+#include "editor/layers/ktmaterialspec.h"
+#include "ui/canvas/drawoptions.h"
+#include "ui/toolkit/theme.h"
+#include "ui/toolkit/wxtext.h"
+
+ktCutResolution uiGetCutResolution(const RectTransform& transform) {
+    constexpr double kPixels = 1;
+    const ktCutResolution resolution{transform.ToUsrDistanceX(kPixels), transform.ToUsrDistanceY(kPixels)};
+    return std::isnormal(resolution.s) && std::isnormal(resolution.y) ? resolution : ktCutResolution();
+}
+
+wxPen uiGetSectionBorderPen() {
+    return ktIsDarkTheme() ? wxPen(wxColour(215, 215, 220)) : *wxBLACK_PEN;
+}
+
+void uiDrawSectionOutline(uiDrawOptions& options, const ktOutline& outline) {
+    constexpr int kRectangleCorners = 4;
+    std::vector<PointT<double>> pixels;
+    for (const PointT<double>& point : outline) pixels.push_back(options.getRectTransform().ToDevAccurate(point));
+    options.Painter().DrawPolygon(pixels, outline.size() > kRectangleCorners ? ktPixelPainter::Vertices::kExact
+                                                                             : ktPixelPainter::Vertices::kOnPixels);
+}
+
+void uiDrawSectionRowLabel(uiDrawOptions& options, const RectT<double>& rect, bool graded,
+                           const ktMaterialSpec& material, const wxColour& fill) {
+    constexpr double kLeastWidth = 30, kLeastHeight = 12;  // pixels
+    constexpr double kDarkFill = 0.5;
+    RectT<double> seen;
+    if (!ktIntersectRects(seen, ktGetNormalRect(rect), options.GetDrawRect())) return;
+    const double width = options.getRectTransform().ToDevDistanceX(seen.Width());
+    if (width < kLeastWidth || options.getRectTransform().ToDevDistanceY(seen.Height()) < kLeastHeight) return;
+
+    wxDC& dc = *options.getDC();
+    const wxDCFontChanger font(dc, wxFontInfo(9).Bold());
+    const wxDCTextColourChanger ink(dc, fill.GetLuminance() < kDarkFill ? *wxWHITE : *wxBLACK);
+    wxString text = graded ? wxString("graded") : ToWx(material.GetDescription(false));
+    if (!graded && dc.GetTextExtent(text).x > width) text = ToWx(material.GetDescription(true));
+    options.UCS_DrawText(text, seen.getCentre(), true);
+}
+
+wxSize uiGetSectionAreaSize(double width, double height) {
+    constexpr double kPixels = 131072, kWidest = 1024, kHighest = 768, kLeast = 64;
+    if (!DoubleIsMore(width, 0) || !DoubleIsMore(height, 0)) return {256, 192};
+    const double ideal = std::sqrt(kPixels / (width * height));
+    const double scale = std::min({ideal, kWidest / width, kHighest / height});
+    const auto pixels = [&](double size) { return static_cast<int>(std::lround(std::max(size * scale, kLeast))); };
+    return {pixels(width), pixels(height)};
+}
