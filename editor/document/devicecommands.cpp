@@ -30,12 +30,10 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 }
 
 /// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
-/// objects, belongs to a circuit, or is only read from old files.
+/// objects, nor the parts of circuits, which share no class record but the beginning of their names.
 bool CanStandAlone(const ktClassInfo& objectClass) {
-    const auto isKindOf = [&](const char* name) { return objectClass.IsKindOf(name); };
-    return isKindOf("ktAppPlacedObject") &&
-           std::ranges::none_of(std::array{"ktConstraint", "ktDeviceRef", "VqObject", "FsAppPlacedShapeObject"},
-                                isKindOf);
+    return !objectClass.IsKindOf("ktConstraint") &&
+           !objectClass.IsKindOf("ktDeviceRef") && !std::string_view(objectClass.name).starts_with("Vq");
 }
 
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {
@@ -208,12 +206,14 @@ void ktDevice::PasteCommand(KTCommandArgList& call) {
 
 ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
     const ktClassInfo* objectClass = FindClass(className);
-    if (!objectClass || !CanStandAlone(*objectClass) || (IsSubDevice() && objectClass->IsKindOf("ktInstrument")))
+    if (!objectClass || !objectClass->IsKindOf(ktAppPlacedObject::getStaticClassInfo()) ||
+        (IsSubDevice() && objectClass->IsKindOf("ktInstrument")))
         return nullptr;
     auto object = ktDowncast<ktAppPlacedObject>(objectClass->CreateObject());
     if (!object) return nullptr;
     object->SetParent(this);
     if (auto modern = object->CreateReplacement()) object = std::move(modern);  // an obsolete class is only ever read
+    if (!CanStandAlone(*object->getClassInfo())) return nullptr;
     if (object->IsKindOf("FsShape") || object->IsKindOf(ktText::getStaticClassInfo())) {
         int layer = 1;
         while (GetObjectLayer(layer) && !AcceptsObjectLayer(*object, layer)) ++layer;

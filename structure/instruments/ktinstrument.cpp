@@ -273,7 +273,8 @@ bool ktInstrument::ReadSizesAndSpecs(TextBlock& in) {
     if (!(IsLine() ? kLength.Read(in, *this, "instrument") : kSizes.Read(in, *this, "instrument")) ||
         !std::ranges::all_of(GetSpecs(), [&](ktYSpec* spec) { return spec->ReadContent(in); }))
         return false;
-    if (!ktInstrument::IsGeometryValid()) SyntaxErr("Invalid instrument geometry: %s", in.getLastLine());
+    // No syntax error: a thinner layer is enough to bring this about, and nothing is lost.
+    if (!ktInstrument::IsGeometryValid()) wlprintf("Invalid instrument geometry: %s", in.getLastLine());
     return true;
 }
 

@@ -120,7 +120,7 @@ bool ktModeSensorZX::ReadContent(TextBlock& in) {
     ktLayerPolarisationField.Check(polarisation, in, GetTypeName());
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
     if (in.VersionAtLeast(1, 1)) mode.importFile = ktReadQuotedLine(in);
-    if (!IsGeometryValid()) SyntaxErr("Invalid mode sensor geometry: %s", in.getLastLine());
+    if (!IsGeometryValid()) wlprintf("Invalid mode sensor geometry: %s", in.getLastLine());
     return true;
 }
 

@@ -190,7 +190,7 @@ bool FsShape::ReadGrading(TextBlock& in) {
 }
 
 bool FsShape::WarnOfInvalidGeometry(const char* subject, const TextBlock& in) const {
-    if (!IsGeometryValid()) SyntaxErr("Invalid %s geometry: %s", subject, in.getLastLine());
+    if (!IsGeometryValid()) wlprintf("Invalid %s geometry: %s", subject, in.getLastLine());
     return true;
 }
 
