@@ -32,8 +32,8 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 /// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
 /// objects, nor the parts of circuits, which share no class record but the beginning of their names.
 bool CanStandAlone(const ktClassInfo& objectClass) {
-    return !objectClass.IsKindOf("ktConstraint") &&
-           !objectClass.IsKindOf("ktDeviceRef") && !std::string_view(objectClass.name).starts_with("Vq");
+    return !objectClass.IsKindOf("ktConstraint") && !objectClass.IsKindOf("ktDeviceRef") &&
+           !std::string_view(objectClass.name).starts_with("Vq");
 }
 
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {

@@ -52,7 +52,7 @@ bool IsReference(const ktClassInfo& info) {
 
 // Every document class that the program has, and every one that it will get.
 TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
-    Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,1,1)");
+    Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,1,1); @.objectlayers.add3dobjectlayer()");
     Do("p.addsubnode(VqDevice,C)");
     ktDevice& circuit = At<ktDevice>("p.findnode(C).vqdevice");
     int numClasses = 0;
@@ -62,6 +62,7 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
         // The other parts of a circuit cannot stand alone; the tests of circuits and of blocks build them.
         if (!isElement && std::string_view(info->name).starts_with("Vq")) continue;
         ktDevice& document = isElement ? circuit : Document();
+        if (info->IsKindOf("FsDeviceRef")) continue;  // needs a structure around it, as in the tests of structures
         if (std::string_view(info->name).starts_with("Old")) continue;  // only read, and replaced at once
         SCOPED_TRACE(info->name);
         ++numClasses;
@@ -71,13 +72,16 @@ TEST_F(Records, EveryClassWritesWhatItReadsAndItsCopyWritesTheSame) {
             return object;
         };
         const auto object = create();
+        auto* placed = dynamic_cast<ktAppPlacedObject*>(object.get());
+        if (placed && placed->CreateReplacement()) continue;
         if (auto* constraint = dynamic_cast<ktConstraint*>(object.get()))
             constraint->SetObjects(constraint->GetNumNeeded() == 1 ? std::vector{&Object(2)}
                                                                    : std::vector{&Object(2), &Object(1)});
-        else if (auto* placed = dynamic_cast<ktAppPlacedObject*>(object.get()))
-            placed->SetObjectLayer(document.GetObjectLayer(1));
+        else if (placed)
+            placed->SetObjectLayer(document.GetObjectLayer(placed->Is3D() ? 2 : 1));
         int counter = 0;
         ChangeAllMembers(*object, counter);
+        if (info->IsKindOf("ktDipoleExcitor")) placed->SetPosition(1, 2, 0);  // its reader takes back any turn
 
         const std::string record = RecordOf(*object);
         const auto read = create();

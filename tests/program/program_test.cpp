@@ -171,6 +171,7 @@ const Example kExamples[] = {
       {"wire, TM index", 1.738, 0.005},
       {"wire, TE group index", 4.15, 0.02},
       {"fibre, LP01 index", 1.47344554, 2e-8}}},
+    {"coupler", {{"size along x, gap 0.2 (um)", 10.7, 1e-6}, {"size along x, gap 0.3 (um)", 10.75, 1e-6}}},
     {"width_sweep", {{"TE index at 0.45 um", 2.356, 0.005}}},
 };
 
