@@ -11,6 +11,7 @@
 #include "circuit/elements/vqattachment.h"
 #include "circuit/frame/objectcommands.h"
 #include "circuit/frame/vqbbdeviceframe.h"
+#include "circuit/frame/vqsubdevicepalette.h"
 #include "circuit/results/vqresultcommands.h"
 #include "circuit/tools/vqelementtools.h"
 #include "circuit/views/vqviews.h"
@@ -41,6 +42,7 @@ VqEditorFrame::VqEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     : ktEditorFrame(view, parent, id, title, position, size, style), tools_(std::make_unique<VqElementTools>(*this)) {
     VqRegisterViews();
     BindCircuitCommands();
+    BindCommand(kVqIdSubDevicePalette, [this] { ToggleSubDevicePalette(); });
     VqBindObjectCommands(*this);
     VqBindResultCommands(*this);
 }
@@ -72,6 +74,7 @@ bool VqEditorFrame::SetDevice(ktDevice* device) {
     if (calculatorWindow_) calculatorWindow_->SetDevice(GetCircuit());
     ListenToCalculator();
     tools_->OnCircuitReplaced();
+    if (subDevicePalette_) subDevicePalette_->Outdate();
     return true;
 }
 
@@ -82,6 +85,7 @@ void VqEditorFrame::ListenToCalculator() {
 }
 
 void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
+    if (subDevicePalette_) subDevicePalette_->Outdate();
     if (event.id == TDEVT_ZSTEPREF_CHANGED)
         Refresh();  // the section that defines the z-step carries a mark
     else
@@ -89,6 +93,7 @@ void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
 }
 
 void VqEditorFrame::OnClosing() {
+    if (subDevicePalette_) subDevicePalette_->Hide();
     if (!calculatorWindow_) return;
     calculatorWindow_->Close();
     calculatorWindow_->SetDevice(nullptr);
@@ -105,6 +110,12 @@ void VqEditorFrame::ShowViewFrame(ktAppObject& object) {
         ShowSubDeviceFrame(*reference->GetSubDevice());
     else if (const auto* block = dynamic_cast<VqBBRef*>(&object); block && block->GetDevice())
         ShowBBDeviceFrame(*block->GetDevice());
+}
+
+void VqEditorFrame::ToggleSubDevicePalette() {
+    if (!subDevicePalette_)
+        subDevicePalette_ = new VqSubVqDevicePalette(*this, ktGetPalettePosition(*this, kVqIdSubDevicePalette));
+    subDevicePalette_->ToggleShown();
 }
 
 void VqEditorFrame::ShowSubDeviceFrame(VqDevice& circuit) {

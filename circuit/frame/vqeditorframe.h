@@ -38,6 +38,7 @@ public:
     void EditPreferences(const wxPoint& position);
     void EditBBLibraries(const wxPoint& position);
     void ToggleCalculatorWindow();
+    void ToggleSubDevicePalette();
 
     /// Both raise the window that shows the circuit, or open one.
     void ShowSubDeviceFrame(VqDevice& circuit);
@@ -94,7 +95,8 @@ private:
     void ShowGainFitter();
 
     std::unique_ptr<VqElementTools> tools_;
-    TDFrame* calculatorWindow_ = nullptr;  ///< a child window
+    TDFrame* calculatorWindow_ = nullptr;    ///< a child window
+    ktPalette* subDevicePalette_ = nullptr;  ///< another
 
     wxDECLARE_ABSTRACT_CLASS(VqEditorFrame);
 };

@@ -32,6 +32,8 @@ constexpr Tool kTools[] = {
 constexpr long kStyle = wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX | wxCLIP_CHILDREN | wxFRAME_NO_TASKBAR |
                         wxFRAME_TOOL_WINDOW | wxFRAME_FLOAT_ON_PARENT;
 constexpr int kGap = 8;
+/// A window that the user cannot resize never gets smaller than it was made.
+const wxSize kFirstSize(64, 48);
 
 wxAcceleratorTable MakeKeys() {
     const wxAcceleratorEntry keys[] = {
@@ -53,7 +55,7 @@ wxPoint ktGetPalettePosition(const ktEditorFrame& frame, int id) {
 }
 
 ktPalette::ktPalette(ktEditorFrame& frame, const wxString& title, const wxPoint& position)
-    : wxMiniFrame(&frame, wxID_ANY, title, position, wxDefaultSize, kStyle), frame_(frame) {
+    : wxMiniFrame(&frame, wxID_ANY, title, position, kFirstSize, kStyle), frame_(frame) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // the editor window means other things by the same ids
     SetAcceleratorTable(MakeKeys());
 
@@ -113,7 +115,9 @@ void ktPalette::FitToRows(wxSize size) {
     size.y = std::min(size.y, wxDisplay(&frame_).GetGeometry().height * 3 / 4);
     size.x = std::max(size.x, GetTextExtent(GetTitle() + "MMMM").x);
     rows_->SetMinSize(size);
-    SetClientSize(GetSizer()->GetMinSize());
+    const wxSize whole = ClientToWindowSize(GetSizer()->GetMinSize());
+    SetSizeHints(whole, whole);
+    SetSize(whole);
     Layout();
 }
 
