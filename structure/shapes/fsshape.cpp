@@ -176,7 +176,7 @@ bool FsShape::ReadGrading(TextBlock& in) {
 
     if (!kGrading.Read(in, *this, "shape")) return false;
     if (grading < kNoGrading || grading > kGradingFile) {
-        SyntaxErr(
+        wlprintf(  // a statement can assign any number, and that must not cost the project
             "Invalid grading: %d\n   grading must be between 1 and 9 inclusive for no grading, grading in the "
             "positive/negative x/y/z-direction, or generic grading\n   grading set to none\n",
             grading);

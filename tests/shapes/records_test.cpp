@@ -70,6 +70,13 @@ TEST_F(ShapeRecords, ABadLineIsNamedAndOnlyAnUnreadableOneLosesTheShape) {
     }
 }
 
+TEST_F(ShapeRecords, AGradingOutOfRangeDoesNotKeepTheProjectFromOpening) {
+    Add("addrectangle(1,0,0,0,2,1)");
+    Run("@.objects[1].grading=12");
+    SaveAndReopen();
+    EXPECT_FALSE(Shape().IsGraded());
+}
+
 TEST_F(ShapeRecords, AShapeKeepsToLayersOfItsKindAlsoThroughTheClipboard) {
     Add("addrectangle(1,0,0,0,2,1)");
     for (const auto& [index, wanted] : {std::pair("0", 1), {"2", 1}, {"4", 1}, {"3", 3}}) {
