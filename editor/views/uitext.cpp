@@ -10,8 +10,8 @@
 #include "editor/frame/kteditorframe.h"
 #include "editor/layers/ktmasklayer.h"
 #include "editor/placed/kttext.h"
+#include "editor/views/viewlayers.h"
 #include "ui/canvas/drawoptions.h"
-#include "ui/canvas/uilayer.h"
 
 KT_IMPLEMENT_CLASS(uiText, uiAppPlacedObject)
 
@@ -79,7 +79,7 @@ void uiText::Draw(uiDrawOptions& options) {
     const ktText& text = GetText();
     const ktObjectLayer* layer = text.GetObjectLayer();
     const double lineWidth = std::abs(text.lineWidth.GetValue());
-    if (!layer || DoubleIsZero(lineWidth)) return;
+    if (GetSection() || !layer || DoubleIsZero(lineWidth)) return;
 
     wxDC& dc = *options.getDC();
     options.getMatrixStack().PushMatrix(getAngle(), getPosition().x, getPosition().y);
@@ -95,7 +95,7 @@ void uiText::Draw(uiDrawOptions& options) {
 }
 
 bool uiText::Contains(const Point& point) const {
-    return GetText().ContainsPoint(point);
+    return !GetSection() && GetText().ContainsPoint(point);
 }
 
 bool uiText::ContainsInLayer(const Point& point, int layer) const {
@@ -114,26 +114,8 @@ void uiText::OnEvent(ktEvent& event, int datum) {
 }
 
 void uiText::FollowObjectLayer() {
-    const ktText& text = GetText();
-    if (std::exchange(shownLayer_, text.GetObjectLayer()) == text.GetObjectLayer()) return;
-    const int index = GetEditorFrame()->GetCanvasLayerForObject(text);
-    if (index < 1) return;
-
-    uiCanvas& canvas = *GetCanvas();
-    if (IsSelected()) canvas.UnselectAll();
-    canvas.DetachObject(this);
-
-    // The views of a layer stand in the document's order.
-    const ktDevice& document = *text.GetDevice();
-    const int own = document.GetObjectIndex(&text);
-    uiLayer& layer = canvas.getLayer(index);
-    int place = 1;
-    for (const UICObject* other : layer.getObjects()) {
-        const auto* view = dynamic_cast<const uiAppObject*>(other);
-        if (view && document.GetObjectIndex(&view->GetAppObject()) > own) break;
-        ++place;
-    }
-    layer.ReinsertObject(this, place, true);
+    const ktObjectLayer* layer = GetText().GetObjectLayer();
+    if (std::exchange(shownLayer_, layer) != layer) uiMoveToItsCanvasLayer(*this);
 }
 
 std::unique_ptr<ktPropertyEditor> uiText::CreatePropertyEditor(wxWindow* parent, const wxPoint& position,

@@ -3,12 +3,11 @@
 
 #include <algorithm>
 
-#include "common/commands/statement.h"
 #include "common/geometry/lines.h"
 #include "common/numbers/ktnumeric.h"
-#include "common/text/numbertext.h"
 #include "editor/tools/uieditortool.h"
 #include "editor/views/snapedges.h"
+#include "editor/views/viewstatement.h"
 #include "structure/instruments/ktinstrument.h"
 #include "structure/instrumentviews/uiinstrument.h"
 
@@ -18,10 +17,6 @@ using Point = PointT<double>;
 
 double SignOf(int side) {
     return side % 2 ? -1 : 1;
-}
-
-Verbatim Real(double value) {
-    return Verbatim(dtoa(value));
 }
 
 }  // namespace
@@ -107,10 +102,9 @@ void uiInstrument::MoveSide(int side, const Point& point) {
 void uiInstrument::RunSizeStatement() {
     if (GetFootprint() == startFootprint_) return;
     const auto [position, size] = GetFootprint();
-    const KTString path = GetInstrument().GetPath();
-    RunStatement(GetInstrument().IsLine()
-                     ? Call(path, "setpossize", Real(position.x), Real(position.y), Real(size.y))
-                     : Call(path, "setpossize", Real(position.x), Real(position.y), Real(size.x), Real(size.y)));
+    const ktInstrument& instrument = GetInstrument();
+    RunStatement(instrument.IsLine() ? uiCall(instrument, "setpossize", position.x, position.y, size.y)
+                                     : uiCall(instrument, "setpossize", position.x, position.y, size.x, size.y));
 }
 
 void uiInstrument::GenerateEditHandleCommand(int) {

@@ -41,7 +41,7 @@ Footprint AxisSegment(const Point& start, const Point& drag, bool) {
     return Rectangle(start, std::abs(drag.y) < std::abs(drag.x) ? Point(drag.x, 0) : Point(0, drag.y), false);
 }
 
-/// A line looks to the left of the direction in which it was drawn.
+/// From the start on, in a direction [degrees].
 Footprint Line(const Point& start, double length, double direction, double angle) {
     return {ktGetPointAlong(start, ktRotateDegrees({length, 0}, direction), 0.5), angle, 0, length};
 }

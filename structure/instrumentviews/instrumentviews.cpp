@@ -1,9 +1,8 @@
 #include "structure/instrumentviews/instrumentviews.h"
 
-#include "common/commands/statement.h"
-#include "common/text/numbertext.h"
 #include "editor/history/runstatement.h"
 #include "editor/views/uiobjectfactory.h"
+#include "editor/views/viewstatement.h"
 #include "structure/frame/fseditorframe.h"
 #include "structure/instruments/ktdipoleexcitor.h"
 #include "structure/instruments/ktelectricalsource.h"
@@ -107,12 +106,12 @@ void FsAssociateInstrumentEditor(uiCanvas& canvas, UICObjectEditor* editor) {
 void FsBindInstrumentCommands(FsEditorFrame& frame) {
     const auto snapToWaveguide = [&frame] {
         ktRunStatement(frame.GetCommandManager(),
-                       Call(GetLastRightClickPrjObject()->GetPath(), "setangle", Verbatim(dtoa(*GetWaveguideAngle()))));
+                       uiCall(*GetLastRightClickPrjObject(), "setangle", *GetWaveguideAngle()));
     };
     const auto selectAsReference = [&frame] {
         const ktDevice& document = *frame.GetDevice();
         ktRunStatement(frame.GetCommandManager(),
-                       Call(document.GetPath(), "setrefsensor", document.GetObjectIndex(GetLastRightClickPrjObject())));
+                       uiCall(document, "setrefsensor", document.GetObjectIndex(GetLastRightClickPrjObject())));
     };
     frame.BindCommand(kCmdSnapToWaveguide, snapToWaveguide, [] { return GetWaveguideAngle().has_value(); });
     frame.BindCommand(kCmdSelectAsReference, selectAsReference, CanBecomeReference);

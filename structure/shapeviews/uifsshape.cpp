@@ -1,16 +1,14 @@
 #include "structure/shapeviews/uifsshape.h"
 
-#include <unordered_set>
-
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/options/kteditoroptions.h"
 #include "editor/sheets/ktobjectsheets.h"
+#include "editor/views/viewlayers.h"
 #include "structure/grading/fsprofile.h"
 #include "structure/shapes/fsshape.h"
 #include "ui/canvas/drawoptions.h"
-#include "ui/canvas/uilayer.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -20,8 +18,6 @@ namespace {
 
 using Point = PointT<double>;
 using Rect = RectT<double>;
-
-constexpr int kCmdConstraintsOfClicked = 135;
 
 /// Pens and brushes cost more than a small shape does, and neighbours in a canvas layer all look alike.
 void SelectLook(wxDC& dc, const ktObjectLayer& layer, bool negative) {
@@ -77,25 +73,7 @@ void uiFsShape::OnEvent(ktEvent& event, int datum) {
 void uiFsShape::FollowCanvasLayer() {
     const FsShape& shape = GetShape();
     const decltype(layerAndSign_) now(shape.GetObjectLayer(), shape.IsNegative());
-    if (std::exchange(layerAndSign_, now) == now) return;
-    uiCanvas& canvas = *GetCanvas();
-    const int index = GetEditorFrame()->GetCanvasLayerForObject(shape);
-    if (index < 1 || index > canvas.getNumLayers()) return;
-    if (IsSelected()) canvas.UnselectAll();
-    canvas.DetachObject(this);
-
-    // The views of a layer stand in the order of their objects.
-    const auto& objects = shape.GetDevice()->GetObjects();
-    std::unordered_set<const KTObject*> later;
-    for (auto each = objects.rbegin(); each != objects.rend() && each->get() != &shape; ++each)
-        later.insert(each->get());
-    uiLayer& layer = canvas.getLayer(index);
-    int position = 1;
-    for (const UICObject* view : layer.getObjects()) {
-        if (later.contains(view->getPrjObject())) break;
-        ++position;
-    }
-    layer.ReinsertObject(this, position, true);
+    if (std::exchange(layerAndSign_, now) != now) uiMoveToItsCanvasLayer(*this);
 }
 
 // Drawing
@@ -256,7 +234,7 @@ wxMenu* uiFsShape::GetRightClickMenu(const Point& point) {
 
     contextMenu_ = std::make_unique<wxMenu>(ToWx(Capitalize(GetShape().GetTypeName())));
     contextMenu_->Append(uiCanvas::kPropertiesId, "&Properties...");
-    contextMenu_->Append(kCmdConstraintsOfClicked, "&Constraints...");
+    contextMenu_->Append(kCmdClickedConstraints, "&Constraints...");
     contextMenu_->AppendSeparator();
     AddContextMenuItems(*contextMenu_);
     for (const auto& child : GetChildViews()) child->AddContextMenuItems(*contextMenu_);
