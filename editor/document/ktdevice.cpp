@@ -498,7 +498,8 @@ KTString ktDevice::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {
     KTString script = ktAppObject::GetDiffScript(edited, map);
     KTString removals = "";
     for (int i = 1; ktConstraint* constraint = ktElementAt(constraints_, i); ++i) {
-        if (ktConstraint* copy = ktElementAt(wanted, ktIndexIn(wanted, map.Map(constraint))))
+        // The copy of a removed constraint is gone: its address may only be compared.
+        if (ktConstraint* copy = ktElementAt(wanted, ktIndexIn(wanted, map.Map<ktAppObject>(constraint))))
             script += constraint->GetChangeScript(*copy, map);
         else
             removals.Prepend(ktScriptLine(Call(GetPath(), "removeconstraint", i)));
