@@ -71,7 +71,7 @@ void DrawLeader(uiDrawOptions& options, const Point& marker, const Point& end) {
 }  // namespace
 
 wxColour uiGetConstraintColour() {
-    return ktIsDarkTheme() ? wxColour(255, 168, 89) : wxColour(128, 0, 0);
+    return ktIsDarkTheme() ? wxColour(232, 120, 32) : wxColour(128, 0, 0);
 }
 
 // uiConstraintBase

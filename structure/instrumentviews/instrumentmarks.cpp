@@ -43,7 +43,7 @@ void uiInstrument::DrawPointMark(uiDrawOptions& options, const Point& point, con
 void uiInstrument::DrawDirectionMark(uiDrawOptions& options, const Point& point, double angle) {
     const std::optional<wxPoint> centre = PixelOf(options, point);
     if (!centre) return;
-    std::vector<Point> arrowhead{{7, 0}, {-3, 5}, {-3, -5}};
+    std::vector<Point> arrowhead{{9, 0}, {-5, 5}, {-2, 0}, {-5, -5}};  // notched, or any corner might be its tip
     for (Point& corner : arrowhead)
         corner = ktGetPointAlong(Point(centre->x, centre->y), ktRotateDegrees(corner, -angle), 1);
     const wxDCPenChanger pen(*options.getDC(), *wxBLACK_PEN);

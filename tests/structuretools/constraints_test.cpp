@@ -1,0 +1,137 @@
+#include "editor/constraints/ktconstraints.h"
+#include "editor/constraintwindows/constraintdialogs.h"
+#include "structureeditor/structurewindow.h"
+#include "support/dialoguser.h"
+#include "support/formuser.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr int kLock = 261, kCartesianHorizontal = 263, kTopAlignedRow = 267;
+
+/// Three squares of 4 um, with their centres at z = -5, 5 and 12.
+class Constraints : public StructureWindow {
+protected:
+    Constraints() {
+        for (const std::string place : {"-5,0", "5,2", "12,-3"}) Edit("addrectangle(1," + place + ",0,4,4)");
+    }
+
+    template <class Kind = ktConstraint>
+    Kind& First() const {
+        return dynamic_cast<Kind&>(*Device().GetConstraints().at(0));
+    }
+    Point PositionOf(int object) const { return Device().GetObjectAt(object)->GetPosition(); }
+};
+
+TEST_F(Constraints, TheSecondPickFollowsTheFirstAtTheNearestPoints) {
+    Edit("hideconstraintlayer()");
+    Choose(kCartesianHorizontal);
+    EXPECT_TRUE(Device().IsLayerVisible(ktOverlay::kConstraint));
+    user.Click({-6.5, 1.5});
+    user.Click({-5, 0});
+    user.Click({0, -6});
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("already been selected"), HasSubstr("Please click")));
+    user.Click({6.5, 2});
+
+    const auto& added = First<ktCartesianConstraint>();
+    EXPECT_TRUE(added.IsHorizontal());
+    EXPECT_EQ(added.GetDominantObject(), Device().GetObjectAt(1));
+    EXPECT_EQ(added.GetDomAlignment(), 1);
+    EXPECT_EQ(added.GetSubAlignment(), 6);
+    EXPECT_EQ(frame.GetCurrentTool(), kCmdSelectTool);
+}
+
+TEST_F(Constraints, AStackIsPlacedByAClickOnEmptySpaceUnlessItContradictsOthers) {
+    const auto stackAll = [&] {
+        Choose(kTopAlignedRow);
+        for (const Point& point : {Point(-6, -1), Point(4, 1), Point(11, -4), Point(0, -6)}) user.Click(point);
+    };
+    stackAll();
+    EXPECT_THAT(PositionOf(3), IsNear(Point(3, 0), 1e-12));
+
+    Choose(kCmdUndo);
+    Choose(kLock);
+    user.Click({12, -3});
+    const std::string before = Record();
+    stackAll();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("inconsistent")));
+    EXPECT_EQ(Record(), before);
+}
+
+TEST_F(Constraints, ADraggedMarkerTakesAnotherPointOfItsOwnObjectAndMovesNothing) {
+    Edit("addcartesianconstraint(1,1,2,5,1,5)");
+    const std::string before = Record();
+    user.Press({-5, 0});
+    user.MoveTo({-3, -2});
+    user.Type(WXK_ESCAPE);
+    user.Release();
+    EXPECT_EQ(Record(), before);
+
+    user.Drag({-5, 0}, {3, -2});  // nearer to the other object
+    EXPECT_EQ(First<ktCartesianConstraint>().GetDomAlignment(), 9);
+    EXPECT_EQ(First<ktCartesianConstraint>().GetSubAlignment(), 5);
+    EXPECT_EQ(PositionOf(2), Point(5, 2));
+}
+
+TEST_F(Constraints, AConstraintIsFoundWhereItsObjectsHaveTakenItAndCanBeDeleted) {
+    Edit("addlockconstraint(3,1)");
+    Edit("addcartesianconstraint(1,1,2,5,1,5)");
+    Canvas().RefreshNow();
+    Edit("objects[1].setposition(-5,4)");
+    user.Click({0, 5});
+    Choose(kCmdDelete);
+    ASSERT_EQ(Device().GetConstraints().size(), 1u);
+    EXPECT_STREQ(First().GetTypeName(), "Lock");
+    EXPECT_EQ(Device().GetNumObjects(), 3);
+}
+
+TEST_F(Constraints, TheDialogKeepsAValueThatIsNoNumber) {
+    Edit("objects[1].setposition(-5.123456789012345678,0)");
+    Edit("addlockconstraint(1,5)");
+    const double z = First<ktLockConstraint>().GetLockPoint().x;
+    const WhenShown<ktConstraintDialog> editing([](ktConstraintDialog& dialog) {
+        const FormUser form(dialog);
+        EXPECT_EQ(form.Chosen("IDC_ALIGNMENT"), "Centre");
+        KeepScreenshot(dialog, "constraint_dialog");
+        form.Type("IDC_LOCKZ", "left");
+        form.Type("IDC_LOCKX", "2.5");
+        form.Press("IDOK");
+    });
+    ViewOf(First()).OnEditProperties();
+    EXPECT_EQ(PositionOf(1), Point(z, 2.5));
+}
+
+TEST_F(Constraints, TheListOfAnObjectMakesAllItsChangesInOneStepOrSaysWhyNot) {
+    Edit("addcartesianconstraint(1,0,2,5,1,5)");
+    Edit("addlockconstraint(1,5)");
+    Edit("addlockconstraint(2,5)");
+    const std::string before = Record();
+    const auto widenGap = [&](bool unlock) {
+        const WhenShown<ktMultiConstraintDialog> editing([&](ktMultiConstraintDialog& dialog) {
+            const FormUser form(dialog);
+            EXPECT_EQ(form.Chosen("204"), "Cartesian( 2, 1 )");
+            KeepScreenshot(dialog, "constraints_of_object");
+            form.Type("IDC_EXTENTH", "11");
+            form.Choose("204", 1);
+            if (unlock) form.Press("202");
+            form.Press("IDOK");
+        });
+        user.Click({6, 3});
+        Choose(kCmdSelectedConstraints);
+    };
+
+    widenGap(false);
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("inconsistent")));
+    EXPECT_EQ(Record(), before);
+
+    widenGap(true);
+    EXPECT_EQ(boxes.texts.size(), 1u);
+    EXPECT_EQ(Device().GetConstraints().size(), 2u);
+    EXPECT_EQ(PositionOf(2), Point(6, 2));
+    Choose(kCmdUndo);
+    EXPECT_EQ(Record(), before);
+}
+
+}  // namespace
