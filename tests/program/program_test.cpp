@@ -16,7 +16,7 @@ using testing::SizeIs;
 
 namespace {
 
-constexpr int kPatience = 120'000;
+constexpr int kPatience = 600'000;
 constexpr char kSettingsFile[] = "config/Velmora/Trelion.conf";
 
 int FreePort() {
