@@ -30,6 +30,7 @@ SpecSheet::ktMaterialYTopBottomSpecPropEditor(wxWindow* parent, const wxString& 
       bottom_(bottom),
       etchStop_(etchStop),
       etchStopMode_(etchStopMode && etchStop) {
+    if (ys_[0] || ys_[1] || top_ || bottom_ || etchStop_) SetValueColumnWidth(kValueWidthForLayerNames);
     Bind(wxEVT_PROPEDITOR_CHANGED, &SpecSheet::UpdateRowStates, this);
 }
 
@@ -70,7 +71,6 @@ std::array<ktHeightRows*, 4> SpecSheet::GetHeightRows() const {
 
 bool SpecSheet::Execute(bool readOnly) {
     readOnly_ = readOnly;
-    if (ys_[0] || ys_[1] || top_ || bottom_ || etchStop_) SetValueColumnWidth(kValueWidthForLayerNames);
     if (!ktPropertyEditor::Execute(readOnly)) return false;
     for (const auto& rows : materialRows_)
         if (rows) rows->Apply();

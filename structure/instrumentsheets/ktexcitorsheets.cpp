@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int kValueWidthForCoherenceLabels = 280;
+
 /// What a number means, where the row above it chooses that.
 struct Meaning {
     KTString units = "";
@@ -140,7 +142,9 @@ void ktBeamExcitorYPropEditor::AddRows() {
 
 ktDipoleExcitorPropEditor::ktDipoleExcitorPropEditor(wxWindow* parent, const wxPoint& position,
                                                      ktDipoleExcitor& excitor)
-    : ktExcitorPropEditor(parent, position, excitor) {}
+    : ktExcitorPropEditor(parent, position, excitor) {
+    SetValueColumnWidth(FromDIP(kValueWidthForCoherenceLabels));
+}
 
 void ktDipoleExcitorPropEditor::AddRows() {
     auto& dipole = GetEdited<ktDipoleExcitor>();
