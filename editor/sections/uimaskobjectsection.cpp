@@ -22,7 +22,7 @@ const ktOutlineSet& uiMaskObjectSection::GetSectionPolygons(const ktMatrixStack&
     const auto* layer = dynamic_cast<const ktMaskLayer*>(object.GetObjectLayer());
     if (!layer || !(GetSection()->GetAxisLength() > 0)) return none;
 
-    const std::array counts{object.GetChangeCount() + layer->GetChangeCount(), GetSection()->GetChangeCount(),
+    const std::array counts{object.GetChangeCount(), layer->GetChangeCount(), GetSection()->GetChangeCount(),
                             object.GetDevice()->GetPhysicalLayerList()->GetChangeCount()};
     const ktCutResolution wanted =
         GetCanvas() ? uiGetCutResolution(GetCanvas()->getRectTransform()) : ktCutResolution();

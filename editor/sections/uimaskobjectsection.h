@@ -32,7 +32,7 @@ public:
 private:
     /// The outlines for each line that was asked for: the copies of an array share one view.
     struct Cuts {
-        std::array<int, 3> changeCounts{};
+        std::array<int, 4> changeCounts{};
         ktCutResolution resolution;
         std::map<std::array<double, 4>, ktOutlineSet> byLine;
     };

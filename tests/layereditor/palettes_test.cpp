@@ -249,3 +249,38 @@ TEST_F(Palettes, TheSubCircuitsOfACircuitArePicturedAndOpened) {
     Mouse(first, wxEVT_LEFT_DCLICK, {80, 40});
     EXPECT_EQ(frame.GetDependentFrames().at(1)->GetDevice()->GetNumObjects(), 2);
 }
+
+TEST_F(Palettes, ASectionWindowSharesThePalettesAndFollowsTheirChanges) {
+    Do("d.addrectangle(1,0,0,0,1,1); d.addcuboid(2,0.5,0,0,1,0.4,0.4,1); d.addsidesection(0);"
+       "Ref& m = d.objectlayers.layers[1]; m.operation=2; m.setetchstoplayer(1); m.profile=2; m.profiletaperangle=5");
+    Editor().ShowViewFrame(*Device().GetObjectAt(3));
+    ktEditorFrame& section = *Editor().GetDependentFrames().at(0);
+    Send(section, kCmdPreview);
+    Send(section, kCmdPreviewMaterials);
+    Send(section, kCmdObjectLayerPalette3D);
+    auto& objects = dynamic_cast<ktLayerPalette&>(*Editor().GetPalette(kCmdObjectLayerPalette3D));
+    const auto picture = [&] {
+        wxBitmap bitmap(section.GetCanvas()->GetClientSize());
+        wxMemoryDC dc(bitmap);
+        dc.Clear();
+        section.GetCanvas()->RefreshNow(true, &dc);
+        dc.SelectObject(wxNullBitmap);
+        const wxImage image = bitmap.ConvertToImage();
+        return std::hash<std::string_view>()(
+            {reinterpret_cast<const char*>(image.GetData()), 3u * image.GetWidth() * image.GetHeight()});
+    };
+    ASSERT_TRUE(WaitFor([&] { return objects.IsActive(); }));
+    KeepScreenshot(section, "section");
+    const std::size_t before = picture();
+
+    Send(objects, ktPalette::kRaise);
+    const std::size_t etchedLast = picture();
+    EXPECT_NE(etchedLast, before);
+    Send(objects, ktPalette::kDuplicate);  // without shapes it etches everything
+    EXPECT_NE(picture(), etchedLast);
+    Send(objects, ktPalette::kRemove);
+    EXPECT_EQ(picture(), etchedLast);
+    for (int i = 0; i < 3; ++i) Send(objects, ktPalette::kUndo);
+    ASSERT_EQ(Editor().GetDependentFrames().size(), 1u);
+    EXPECT_EQ(picture(), before);
+}
