@@ -101,18 +101,26 @@ bool KtBatchManager::MoveJobUp(int row) {
 }
 
 void KtBatchManager::OnEvent(ktEvent& event, int) {
-    if (event.id == KTEVT_DELETING) DropJobOf(event.getSource());
-    if (event.id == KTEVT_NODE_RENAMED)
-        for (const auto& job : jobs_) job->name = MakeJobName(*job->node);
+    const bool changed = event.id == KTEVT_DELETING ? DropJobOf(event.getSource()) : RenewNames();
+    if (!changed) return;
     for (Observer* observer : std::vector(observers_)) observer->OnJobsChanged();
 }
 
-void KtBatchManager::DropJobOf(const ktEventSource* nodeEvents) {
+bool KtBatchManager::RenewNames() {
+    bool changed = false;
+    for (const auto& job : jobs_) {
+        const KTString name = MakeJobName(*job->node);
+        changed |= std::exchange(job->name, name) != name;
+    }
+    return changed;
+}
+
+bool KtBatchManager::DropJobOf(const ktEventSource* nodeEvents) {
     const auto job = std::ranges::find(jobs_, nodeEvents, &KtBatchJob::nodeEvents);
-    if (job == jobs_.end()) return;
+    if (job == jobs_.end()) return false;
     if ((*job)->state != KtBatchJob::kCompleted)
         wlprintf("The batch job %s has been removed, since its device was closed or deleted\n", (*job)->name.Chars());
-    RemoveJob(static_cast<int>(job - jobs_.begin()));
+    return RemoveJob(static_cast<int>(job - jobs_.begin()));
 }
 
 // Running

@@ -91,7 +91,9 @@ private:
     KtBatchJob::State CalculateAndStore(KtBatchJob& job);
     void Report(KtBatchManagerObserver::Progress progress);
     void OnEvent(ktEvent& event, int datum) override;
-    void DropJobOf(const ktEventSource* nodeEvents);
+    // Both answer whether the list has changed.
+    bool RenewNames();
+    bool DropJobOf(const ktEventSource* nodeEvents);
 
     Jobs jobs_;
     bool running_ = false;

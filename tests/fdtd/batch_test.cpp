@@ -41,7 +41,7 @@ protected:
 
     DeviceWithEngine& AddNodeWithEngine(const std::string& name) {
         Do("p.addsubnode(FsDevice," + name + ")");
-        auto& node = At<ktEditorNode>("p.findnode(" + name + ")");
+        ktEditorNode& node = Node(name);
         node.SetDevice(std::make_unique<DeviceWithEngine>());
         manager.AddJob(node, false);
         return static_cast<DeviceWithEngine&>(*node.GetDevice());

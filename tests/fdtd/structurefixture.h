@@ -15,7 +15,10 @@ protected:
            "p.addsubnode(FsDevice,D); Ref& n = p.findnode(D)");
     }
 
-    ktEditorNode& Node() { return At<ktEditorNode>("p.findnode(D)"); }
+    ktEditorNode& Node(const std::string& name = "D") {
+        Do("Ref& found = p.findnode(" + name + ")");
+        return At<ktEditorNode>("found");
+    }
     ktDevice& Document() { return *Node().GetDevice(); }
 
     /// As an editor runs them: each "@" stands for the document's path.

@@ -22,7 +22,11 @@ protected:
 
     static bool Read(ktAppObject& object, const std::string& record) {
         TextBlock block;
-        return block.LoadBlock(record.c_str()) && object.ReadBlock(block);
+        if (!block.LoadBlock(record.c_str())) return false;
+        if (block.IsType(object.getClassName())) return object.ReadBlock(block);
+        // The name is too long for a block's type: the lines of such a class only stand in its owner's block.
+        block.GotoBody();
+        return std::string_view(object.getClassName()).starts_with("ktFDTDLorentz") && object.ReadContent(block);
     }
 };
 
@@ -127,11 +131,8 @@ TEST_F(Records, ARecordThatIsCutAnywhereIsRefusedAndLeavesTheDocument) {
             for (int i = 0; i < depth; ++i) cut += "end\n";
             TextBlock block;
             ASSERT_TRUE(block.LoadBlock(cut.c_str()));
-            // Between the constraints, the last list, what is left is a whole record.
-            const bool isWhole = depth == 2 && head.rfind("\"Constraints\"") > head.rfind("\"Objects\"") &&
-                                 head.rfind("\"Constraints\"") != head.npos && head.find("<ktText") != head.npos;
-            EXPECT_EQ(node->ReadTB(block), isWhole) << cut;
-            EXPECT_TRUE(isWhole || Record() == record);
+            EXPECT_FALSE(node->ReadTB(block)) << cut;
+            EXPECT_TRUE(Record() == record);
             block.LoadBlock(record.c_str());
             ASSERT_TRUE(node->ReadTB(block));
         }
@@ -145,7 +146,8 @@ TEST_F(Records, TheOldestFormatHasSizesInPlaceOfExtents) {
     const auto list = [](const std::string& title) { return "begin <ktObjectList(1.0)> \"" + title + "\"\nend\n"; };
     ASSERT_TRUE(Read(Document(), "begin <TestDocument(1.0)> \"\"\n10 \"2*w\"\n1 0 0 1 1\n0 0.1 0.1\n" +
                                      list("PhysicalLayers") + list("ObjectLayers") + list("Objects") +
-                                     list("Constraints") + "end\n"))
+                                     list("Constraints") + RecordOf(*Document().GetFDTDParameters()) +
+                                     RecordOf(*Document().GetFDParameters()) + "end\n"))
         << lines.warnings;
     Do("v.setvariable(w,3)");
     EXPECT_EQ(Document().GetDeviceRect(), ktPlanRect(0, 3, 10, -3));
