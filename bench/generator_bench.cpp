@@ -18,7 +18,8 @@ struct MillionValues {
         std::mt19937 random;
         std::uniform_real_distribution<double> index(1, 3.5);
         std::string text;
-        for (int i = 1; i <= kSide * kSide; ++i) text += ktFormat("%.9g%c", index(random), i % kSide ? ' ' : '\n').View();
+        for (int i = 1; i <= kSide * kSide; ++i)
+            text += ktFormat("%.9g%c", index(random), i % kSide ? ' ' : '\n').View();
         settings.inputPath = folder.Write("table.txt", text);
         settings.outputPath = folder.File("table.prof2d");
         settings.rows = settings.columns = kSide;

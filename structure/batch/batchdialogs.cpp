@@ -27,6 +27,11 @@ constexpr int kNameColumn = 1;
 constexpr std::pair<const char*, const char*> kColumns[] = {
     {"State", "State"}, {"Device", "Device"}, {"Start", "00:00:00"}, {"End", "00:00:00"}, {"Duration", "00 m 00 s"}};
 
+/// Pure red is hard to read on a dark ground.
+wxColour FailureColour() {
+    return ktIsDarkTheme() ? ktMixColours(*wxRED, *wxWHITE, 0.4) : *wxRED;
+}
+
 void ShowText(wxWindow& control, const KTString& text, bool editable) {
     auto& field = dynamic_cast<wxTextCtrl&>(control);
     ktInsetText(field);
@@ -72,7 +77,7 @@ void KtBatchManagerDialog::RefreshList() {
         const long row = list_.InsertItem(list_.GetItemCount(), wxString(job->GetStateLetter()));
         for (int column = 0; const KTString& text : {job->name, job->startText, job->endText, job->durationText})
             list_.SetItem(row, ++column, ToWx(text));
-        if (job->HasFailed()) list_.SetItemTextColour(row, *wxRED);
+        if (job->HasFailed()) list_.SetItemTextColour(row, FailureColour());
     }
     FitColumns();
 }

@@ -51,7 +51,9 @@ TEST_F(Generator, AShapeGradedByItsFileHasTheFirstRowAlongItsLowerEdge) {
         shape.SetGradingFilePath(settings.outputPath);
         shape.LoadGradingProfile();
         ASSERT_EQ(TakeError(), "");
-        const auto weight = [&](double z, double x) { return shape.GetMaterialWeights2D({z, x}, kGradedByWeight)[kWeightRow][0]; };
+        const auto weight = [&](double z, double x) {
+            return shape.GetMaterialWeights2D({z, x}, kGradedByWeight)[kWeightRow][0];
+        };
         EXPECT_NEAR(weight(0, 0), 0.5, tolerance);
         for (int column = 0; column < 3; ++column) EXPECT_NEAR(weight(column - 1.5, -1), column / 11.0, tolerance);
     }

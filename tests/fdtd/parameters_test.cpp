@@ -58,7 +58,7 @@ TEST_F(Parameters, ComeBackFromTheFileWithExpressionsSmallNumbersAndOddTexts) {
     EXPECT_EQ(Fdtd().gridSpacing.GetValue(), 3.0 / 40);
     EXPECT_EQ(Fd().scanner.to.GetValue(), 3);
     EXPECT_EQ(Fdtd().active.initialCarrierDensity.GetValue(), 3e-20);
-    EXPECT_EQ(Number("m.epslorentzstaticgainparameters.gainmultiplier"), 9);
+    EXPECT_EQ(Fdtd().database.GetEntry(1)->staticGain.gainMultiplier.GetValue(), 9);
     EXPECT_EQ(Number("m.debyeparameters.poleparameters[2].relaxationtime"), 1e-7);
     EXPECT_EQ(Number("m.mulorentzparameters.getnumpoles()"), 0);
     EXPECT_EQ(Number("m.hasxparam()") + Number("m.hasyparam()") + Number("m.getxparam()"), 1.3);
@@ -142,7 +142,6 @@ TEST_F(Parameters, ADamagedRecordIsRefusedOrMendedWithAMessage) {
         {"ktScannerParameters", "ktOther", false, "Missing scanner parameters: "},
         {"0 // overrideypos", "1 10", false, "Invalid override parameters in the positive y-direction"},
         {"0 // overrideypos", "1 10 5", true, "Invalid boundary condition in the positive y-direction: 5"},
-        {"0 // overridezpos", "1 8 3", true, "in the positive z-direction but not the negative z-direction"},
         {"2 1 4096", "4 1 4096", true, "Invalid number of dimensions: 4"},
         {"2 1 4096", "2 7 10", true, "Invalid duration specification: 7"},
     };
@@ -154,6 +153,10 @@ TEST_F(Parameters, ADamagedRecordIsRefusedOrMendedWithAMessage) {
         EXPECT_TRUE(Read(Fdtd(), RecordOf(Fdtd())));
         EXPECT_EQ(lines.warnings, "");
     }
+
+    EXPECT_TRUE(Read(Fdtd(), Replaced(record, "0 // overridezpos", "1 8 3")));
+    EXPECT_THAT(lines.warnings, HasSubstr("in the positive z-direction but not the negative z-direction"));
+    EXPECT_EQ(Fdtd().sides[4].boundaryCondition, ktFDTDParameters::kPeriodic);
 }
 
 TEST_F(Parameters, OlderRecordsAreReadByTheirOwnLayout) {
@@ -174,8 +177,8 @@ TEST_F(Parameters, OlderRecordsAreReadByTheirOwnLayout) {
     EXPECT_THAT(lines.warnings, HasSubstr("ignoring temperature of 40"));
     EXPECT_EQ(Document().GetTemperature(), 30);
 
-    const std::string thirteenth = "2 2 50\n1 0.1\n6 2 1 3\n" + boundaries + "1 2 3 4\n0.1 0.2 0.3\n" + database +
-                                   "1.2 8 1\n2 3 4 3\n" + scanner;
+    const std::string thirteenth =
+        "2 2 50\n1 0.1\n6 2 1 3\n" + boundaries + "1 2 3 4\n0.1 0.2 0.3\n" + database + "1.2 8 1\n2 3 4 3\n" + scanner;
     ASSERT_TRUE(Read(fdtd, 13, thirteenth + "begin <ktActiveFDTDParameters(1.0)>\nend\n")) << lines.warnings;
     EXPECT_EQ(std::tuple(fdtd.pmlStructure, fdtd.gradingPermeabilityTolerance, fdtd.gradingParamTolerance,
                          fdtd.sensorIntegrateFlux, fdtd.fourierWindow, fdtd.active.carrierSpatialResolution),

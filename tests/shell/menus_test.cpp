@@ -59,8 +59,8 @@ TEST_F(Menus, TheCacheIsClearedOnlyWhileNoProjectNeedsIt) {
 }
 
 TEST_F(Menus, TheProgramsCommandsWaitForTheEndOfACalculation) {
-    for (const int id :
-         std::initializer_list<int>{kIdApplicationOptions, kIdChartOptions, kIdOpenChart, kIdClearCache, kIdBatchManager}) {
+    for (const int id : std::initializer_list<int>{kIdApplicationOptions, kIdChartOptions, kIdOpenChart, kIdClearCache,
+                                                   kIdBatchManager}) {
         EXPECT_TRUE(IsEnabled(id)) << id;
         const RunSignal calculation;
         EXPECT_FALSE(IsEnabled(id)) << id;
