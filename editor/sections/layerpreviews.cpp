@@ -16,6 +16,16 @@ namespace {
 using Point = PointT<double>;
 using Rect = RectT<double>;
 
+/// Where the outline passes that height, from the left.
+std::vector<double> FindCrossings(const ktOutline& outline, double y) {
+    std::vector<double> crossings;
+    for (int i = 1; i <= outline.size(); ++i)
+        if (const Point a = outline[i], b = outline[i % outline.size() + 1]; (a.y < y) != (b.y < y))
+            crossings.push_back(std::lerp(a.x, b.x, (y - a.y) / (b.y - a.y)));
+    std::ranges::sort(crossings);
+    return crossings;
+}
+
 /// In the layer's brush, and with the material's name if the window shows those.
 void DrawPiece(uiDrawOptions& options, const ktEditorFrame& frame, const ktOutline& piece, const ktLayer& layer,
                const ktMaterialSpec& material, bool graded) {
@@ -25,8 +35,12 @@ void DrawPiece(uiDrawOptions& options, const ktEditorFrame& frame, const ktOutli
     uiDrawSectionOutline(options, piece);
     const Rect bounds = ktGetPolygonBoundingRect(piece);
     const auto [red, green, blue] = layer.GetColour();
-    if (frame.IsPreviewMaterialsShown() && ktPolygonContains(piece, bounds.getCentre()))
-        uiDrawSectionRowLabel(options, bounds, graded, material, wxColour(red, green, blue));
+    if (!frame.IsPreviewMaterialsShown()) return;
+    // One outline may hold the trenches on both sides of a rib.
+    const std::vector<double> walls = FindCrossings(piece, bounds.getCentre().y);
+    for (std::size_t i = 1; i < walls.size(); i += 2)
+        uiDrawSectionRowLabel(options, {walls[i - 1], bounds.top, walls[i], bounds.bottom}, graded, material,
+                              wxColour(red, green, blue));
 }
 
 /// Visits the parts of the polygon within each physical layer.
