@@ -9,6 +9,7 @@
 #include "structure/grading/fsprofile.h"
 #include "structure/shapes/fsshape.h"
 #include "ui/canvas/drawoptions.h"
+#include "ui/drawing/shading.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -19,6 +20,15 @@ namespace {
 using Point = PointT<double>;
 using Rect = RectT<double>;
 
+/// It has to show against both the filling and the sheet: a narrow guide is nothing but outline.
+wxColour GetOutlineColour(const ktObjectLayer& layer, bool negative, bool dark) {
+    const wxColour own = layer.GetPen().GetColour();
+    const wxColour shade = ktMixColours(own, *wxBLACK, 0.45);
+    if (!dark) return negative ? shade : *wxBLACK;
+    if (negative) return own;
+    return layer.GetShading() == ktSHADING_SOLID && own.GetLuminance() > 0.5 ? shade : wxColour(215, 215, 220);
+}
+
 /// Pens and brushes cost more than a small shape does, and neighbours in a canvas layer all look alike.
 void SelectLook(wxDC& dc, const ktObjectLayer& layer, bool negative) {
     using Key = std::tuple<ktLayerColour, int, bool, bool>;
@@ -28,7 +38,7 @@ void SelectLook(wxDC& dc, const ktObjectLayer& layer, bool negative) {
     const bool dark = ktIsDarkTheme();
     if (const Key wanted(layer.GetColour(), layer.GetShading(), negative, dark); key != wanted) {
         key = wanted;
-        pen = negative ? layer.GetPen() : dark ? wxPen(wxColour(215, 215, 220)) : *wxBLACK_PEN;
+        pen = wxPen(GetOutlineColour(layer, negative, dark));
         brush = !negative ? layer.GetBrush()
                 : dark    ? wxBrush(wxColour(72, 74, 84))
                           : uiAppPlacedObject::GetLightGreyBrush();
