@@ -77,12 +77,11 @@ TEST_F(BodyCuts, HaveTheAreasThatGeometryGives) {
 TEST_F(BodyCuts, OutlinesAndHitsAgreeWithTheHeightsOfTheBodies) {
     std::mt19937 random(26);
     const auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
-    for (const char* body : {"addcuboid(2,0,0,0,1,4,3,2)", "addcylinder(2,0,0,0,1,3,4,2)",
-                             "addrightprism(2,0,0,0,1,4,3,2,1)", "addrightprism(2,0,0,0,1,4,3,2,0)",
-                             "addpyramid(2,0,0,0,1,4,3,2,1)", "addpyramid(2,0,0,0,1,4,3,2,0)",
-                             "addellipsoid(2,0,0,0,1,4,3,2)", "addtruncatedellipsoidzx(2,0,0,0,1,4,3,2,-0.7)",
-                             "addtruncatedellipsoidy(2,0,0,0,1,4,3,2,1,0.3)",
-                             "addtruncatedellipsoidy(2,0,0,0,1,4,3,2,0,0.3)"}) {
+    for (const char* body :
+         {"addcuboid(2,0,0,0,1,4,3,2)", "addcylinder(2,0,0,0,1,3,4,2)", "addrightprism(2,0,0,0,1,4,3,2,1)",
+          "addrightprism(2,0,0,0,1,4,3,2,0)", "addpyramid(2,0,0,0,1,4,3,2,1)", "addpyramid(2,0,0,0,1,4,3,2,0)",
+          "addellipsoid(2,0,0,0,1,4,3,2)", "addtruncatedellipsoidzx(2,0,0,0,1,4,3,2,-0.7)",
+          "addtruncatedellipsoidy(2,0,0,0,1,4,3,2,1,0.3)", "addtruncatedellipsoidy(2,0,0,0,1,4,3,2,0,0.3)"}) {
         AddAlone(body);
         const auto view = NewViewAlongCut();
         int inside = 0, wrong = 0;
