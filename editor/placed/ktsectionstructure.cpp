@@ -11,6 +11,7 @@
 #include "editor/layers/ktmasklayer.h"
 #include "editor/layers/ktmateriallayers.h"
 #include "editor/placed/ktdeviceref.h"
+#include "editor/placed/kttext.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ private:
     void PaintObjects(Stack& stack, const ktDevice& document, const ktObjectLayer& layer, const ktPlanPoint& point,
                       bool negative) const {
         for (const auto& object : document.GetObjects()) {
-            if (!object->IsShownInSections()) continue;
+            if (!object->IsShownInSections() || dynamic_cast<const ktText*>(object.get())) continue;
             const auto* reference = dynamic_cast<const ktDeviceRef*>(object.get());
             if (!reference && (object->GetObjectLayer() != &layer || object->IsNegative() != negative)) continue;
             ForEachCopy(*object, point, [&](const ktPlanPoint& local) {

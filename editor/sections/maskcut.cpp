@@ -58,8 +58,16 @@ Rect ReachOf(const Rect& bounds, const ktMaskLayer& layer) {
 /// Follows sloping walls by asking for the heights that the object takes up, most closely where they bend or jump.
 class WallTracer {
 public:
-    WallTracer(const ktAppPlacedObject& object, const ktCutLine& line, const ktCutResolution& resolution)
-        : object_(object), line_(line), local_(line.Inside(object.GetPlacement())), resolution_(resolution) {}
+    WallTracer(const ktAppPlacedObject& object, const ktMaskLayer& layer, const ktCutLine& line,
+               const ktCutResolution& resolution)
+        : object_(object),
+          layer_(layer),
+          line_(line),
+          local_(line.Inside(object.GetPlacement())),
+          resolution_(resolution) {
+        const Rect reach = ReachOf({}, layer);
+        wallReach_ = std::hypot(std::max(-reach.left, reach.right), std::max(-reach.bottom, reach.top));
+    }
 
     ktOutlineSet Trace(Stretch reach) {
         for (const double s : FirstPlaces(reach)) {
@@ -96,8 +104,12 @@ private:
     }
 
     Sample SampleAt(double s) const {
+        // Away from the walls one question does, in the place of one for each height.
+        const double depth = object_.GetSignedDistance(local_.At(s));
+        if (depth < -wallReach_) return {s, {}};
+        if (depth > wallReach_) return {s, {{layer_.GetBottomY(), layer_.GetTopY()}}};
         ktLineShapeIntersections heights;
-        object_.GetVerticalIntersections(*object_.GetObjectLayer(), local_.At(s), resolution_.y, heights);
+        object_.GetVerticalIntersections(layer_, local_.At(s), resolution_.y, heights);
         return {s, ToVector(heights)};
     }
 
@@ -150,8 +162,10 @@ private:
     }
 
     const ktAppPlacedObject& object_;
+    const ktMaskLayer& layer_;
     ktCutLine line_, local_;
     ktCutResolution resolution_;
+    double wallReach_;  ///< how far from the outline a wall can stand
     std::vector<Sample> samples_;
 };
 
@@ -195,7 +209,7 @@ ktOutlineSet ktCutMaskObject(const ktAppPlacedObject& object, const ktCutLine& l
     if (!layer || !(layer->GetBottomY() < layer->GetTopY())) return {};
     if (layer->HasUprightWalls()) return BandsOf(FindInside(object, line), *layer);
     const std::optional<Stretch> reach = line.Meet(ReachOf(object.GetBounds(), *layer));
-    return reach ? WallTracer(object, line, resolution).Trace(*reach) : ktOutlineSet();
+    return reach ? WallTracer(object, *layer, line, resolution).Trace(*reach) : ktOutlineSet();
 }
 
 ktOutlineSet ktCutMaskLayer(const ktDevice& document, const ktMaskLayer& layer, const ktCutLine& line, Stretch stretch,

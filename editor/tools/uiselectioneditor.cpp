@@ -4,6 +4,7 @@
 
 #include "common/geometry/rectangles.h"
 #include "editor/document/ktdevice.h"
+#include "editor/views/uiappplacedobject.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
@@ -23,6 +24,12 @@ constexpr int kObjectNumberField = 1;
 void Repaint(uiCanvas& canvas, UICObject& view) {
     view.ReportChange();
     canvas.InvalidateRect(view.getInvalidateRect());
+}
+
+/// In the window of a section, an object that cannot be seen there has an empty rectangle at the origin.
+bool IsMissedByCut(const UICObject& view) {
+    const auto* placed = dynamic_cast<const uiAppPlacedObject*>(&view);
+    return placed && placed->GetSection() && view.getBoundingRect() == RectT<double>();
 }
 
 }  // namespace
@@ -319,6 +326,7 @@ void uiSelectionEditor::FinishRubberBand() {
     canvas.setSelectionFocus(nullptr);
     for (UICObject* view : touched) {
         if (!view->CanSelect() || !view->CanMultiSelect()) continue;
+        if (IsMissedByCut(*view)) continue;
         if (ktRectIsEnclosed(view->getBoundingRect(), band)) {
             view->Select();
             view->SelectParts();

@@ -1,0 +1,120 @@
+#include "editor/sections/maskcut.h"
+
+#include <numbers>
+#include <random>
+
+#include "cutstructure.h"
+#include "editor/layers/ktmasklayer.h"
+#include "editor/sections/scaleticks.h"
+
+namespace {
+
+double AreaOf(const ktOutlineSet& outlines) {
+    double sum = 0;
+    for (const ktOutline& outline : outlines) {
+        double twice = 0;
+        for (int i = 1; i <= outline.size(); ++i) twice += ktCross(outline[i], outline[i % outline.size() + 1]);
+        sum += std::abs(twice) / 2;
+    }
+    return sum;
+}
+
+class MaskCut : public CutStructure {
+protected:
+    static constexpr ktCutLine kAlongZ{{0, 0}, {1, 0}};
+
+    void SetMask(const std::string& assignment) { Edit("objectlayers.layers[1]." + assignment); }
+    ktOutlineSet CutLayer(const ktCutLine& line, const ktCutResolution& resolution = {}) {
+        return ktCutMaskLayer(Device(), At<ktMaskLayer>("c.device.objectlayers.layers[1]"), line, {-10, 10},
+                              resolution);
+    }
+};
+
+TEST_F(MaskCut, AnObjectKeepsItsPlaceAlongAShortOrSlantingCut) {
+    Edit("addgenericsection(0,0,0,1)");
+    const ktCutLine line = ktCutLine::Of(Last<ktSection>());
+    Edit("addrectangle(1,0,-50,0,4,100)");
+    EXPECT_THAT(ktGetOutlinesBoundingRect(ktCutMaskObject(Last(), line, {})), IsRect(Rect(-100, 3, 0, 1)));
+
+    Edit("addgenericsection(0,0,45,1)");
+    const ktCutLine slanting = ktCutLine::Of(Last<ktSection>());
+    Edit("addrectangle(1,0,0,0,100,10)");
+    const double half = 5 * std::numbers::sqrt2;
+    EXPECT_THAT(ktGetOutlinesBoundingRect(ktCutMaskObject(Last(), slanting, {})), IsRect(Rect(-half, 3, half, 1)));
+}
+
+TEST_F(MaskCut, TaperedWallsEncloseTheAreaOfTheTrapezium) {
+    Edit("addrectangle(1,0,0,0,4,4)");
+    SetMask("profile=2");
+    for (const auto& [angle, area] : {std::pair("0", 8.0), {"30", 5.69060}, {"45", 4.0}}) {
+        SetMask(std::string("profiletaperangle=") + angle);
+        const ktOutlineSet outlines = ktCutMaskObject(Last(), kAlongZ, {0.04, 0.02});
+        EXPECT_EQ(outlines.size(), 1) << angle;
+        EXPECT_NEAR(AreaOf(outlines), area, 0.002 * area) << angle;
+    }
+}
+
+TEST_F(MaskCut, NegativeObjectsTakeBackWhatPositiveOnesDoWhateverTheirOrder) {
+    Edit("addrectangle(1,0,0,0,1,1)");
+    Edit("objects[1].negative=1");
+    for (const char* z : {"-2", "2", "0"}) Edit(std::string("addrectangle(1,") + z + ",0,0,3,1)");
+    EXPECT_EQ(CutLayer(kAlongZ).size(), 2);
+    EXPECT_NEAR(AreaOf(CutLayer(kAlongZ)), (7 - 1) * 2, 1e-9);
+    SetMask("inverse=0");
+    EXPECT_EQ(CutLayer(kAlongZ).size(), 3);
+    EXPECT_NEAR(AreaOf(CutLayer(kAlongZ)), (20 - 7 + 1) * 2, 1e-9);
+}
+
+TEST_F(MaskCut, TheLayerAgreesWithTheMaterialsOfTheDocumentAlongRandomCuts) {
+    Do("Ref& sub = c.device.addsubfsdevice(-2,2,-2,2); sub.addellipse(1,0.3,0,20,2.5,1.5);"
+       "Ref& r = c.device.addfsdeviceref(-5,-3,1); r.angle=15; r.axis1numobjects=3; r.axis2numobjects=2;"
+       "r.axis1spacing=4; r.axis2spacing=4; c.device.setgrowall(0); c.device.addarc(1,0,-2,0,3,200,1.5);"
+       "Ref& hole = c.device.addrectangle(1,0,0,30,9,1); hole.negative=1;"
+       "c.device.addtext(1,-4,-1,0,Label,3,1,0.1,1)");
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> any(-1, 1);
+    int grown = 0;
+    for (const char* change : {"profile=1", "profiletiltangle=20", "profile=2", "profiletaperangle=10", "inverse=0"}) {
+        SetMask(change);
+        for (int cut = 0; cut < 2; ++cut) {
+            const ktCutLine line{{3 * any(random), 2 * any(random)}, ktRotateDegrees({1, 0}, 180 * any(random))};
+            const ktOutlineSet outlines = CutLayer(line, {0.02, 0.04});
+            for (int i = 0; i < 25; ++i) {
+                const Point point(6 * any(random), 2 + 0.95 * any(random));
+                const auto structure =
+                    ktSectionStructure::Build(Device(), line.At(point.x - 1e-6), line.At(point.x + 1e-6), 1, 0.02);
+                auto row = structure.columns.at(0).rows.begin();
+                for (double top = row->height; top < point.y; top += row->height) ++row;
+
+                bool inside = false, nearWall = false;
+                for (const ktOutline& outline : outlines) {
+                    inside |= ktPolygonContains(outline, point);
+                    nearWall |= ktPolygonContains(outline, point, 0.02) != ktPolygonContains(outline, point);
+                    for (const double step : {-0.02, 0.02})
+                        nearWall |=
+                            ktPolygonContains(outline, {point.x + step, point.y}) != ktPolygonContains(outline, point);
+                }
+                grown += inside;
+                EXPECT_TRUE(nearWall || inside == (row->layer != nullptr)) << change << " cut " << cut << " at " << i;
+            }
+        }
+    }
+    EXPECT_GT(grown, 40);
+}
+
+TEST(ColourScale, HasRoundLabelsAtTheirPlaces) {
+    const auto textsOf = [](const ktScaleTicks& ticks) {
+        std::string texts;
+        for (const auto& label : ticks.labels) texts += label.text + " ";
+        return texts;
+    };
+    const ktScaleTicks unit(0, 1, 433);
+    EXPECT_EQ(textsOf(unit), "0 0.2 0.4 0.6 0.8 1.0 ");
+    EXPECT_EQ(unit.GetPosition(0.5), 216);
+    EXPECT_EQ(unit.minorTicks.size(), 11u);
+    EXPECT_EQ(textsOf({0, 5e6, 433}), "0 1e6 2e6 3e6 4e6 5e6 ");
+    EXPECT_EQ(textsOf({3, 3, 433}), "3.0 ");
+    EXPECT_EQ(textsOf({0, 1, 33}), "");
+}
+
+}  // namespace
