@@ -256,6 +256,7 @@ void DispFilterMainDialog::UpdateModel() {
         SetDlgItemText("IDC_PLOT", busy ? "Stop" : "Plot");
     };
     const RunSignal calculation;
+    FindChild("IDC_PLOT")->SetFocus();  // a field that is disabled would take the keyboard with it
     setBusy(true);
     model_.Update();
     setBusy(false);
