@@ -7,6 +7,7 @@
 #include "circuit/views/sheetcopies.h"
 #include "common/geometry/rectangles.h"
 #include "editor/frame/kteditorframe.h"
+#include "ui/canvas/contextmenu.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
 #include "ui/sheets/propertysheet.h"
@@ -26,9 +27,6 @@ int FindPlaceIn(const uiLayer& layer, const VqObject& object) {
 }
 
 }  // namespace
-
-uiVqObject::uiVqObject() = default;
-uiVqObject::~uiVqObject() = default;
 
 VqObject& uiVqObject::GetObject() const {
     return static_cast<VqObject&>(GetPlacedObject());
@@ -68,14 +66,14 @@ void uiVqObject::FollowToLayer() {
 
 wxMenu* uiVqObject::GetRightClickMenu(const PointT<double>& point) {
     msRightClickPosition = GetMenuPosition(point);
-    menu_ = NewContextMenu();
-    menu_->FindItemByPosition(0)->Enable(false);  // the title, which would look like a command
+    std::unique_ptr<wxMenu> menu = NewContextMenu();
+    menu->FindItemByPosition(0)->Enable(false);  // the title, which would look like a command
     if (ktEditorFrame* frame = GetEditorFrame()) {
-        const wxMenuItemList& items = menu_->GetMenuItems();
-        if (!items.empty() && !items.GetLast()->GetData()->IsSeparator()) menu_->AppendSeparator();
-        frame->AppendCanvasMenus(*menu_);
+        const wxMenuItemList& items = menu->GetMenuItems();
+        if (!items.empty() && !items.GetLast()->GetData()->IsSeparator()) menu->AppendSeparator();
+        frame->AppendCanvasMenus(*menu);
     }
-    return menu_.get();
+    return uiKeepContextMenu(std::move(menu));
 }
 
 std::unique_ptr<wxMenu> uiVqObject::NewPropertiesMenu(const KTString& title) {

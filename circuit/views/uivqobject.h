@@ -18,15 +18,11 @@ class VqSheetCopies;
 
 class uiVqObject : public uiAppPlacedObject {
 public:
-    uiVqObject();
-    ~uiVqObject() override;
-
     /// Whether the object is seen inside a placed building block, where nothing can be changed.
     bool IsReadOnly() const;
     bool CanMove() const override { return !IsReadOnly(); }
 
     bool Contains(const PointT<double>& point) const override;
-    /// The view's own, until the next call.
     wxMenu* GetRightClickMenu(const PointT<double>& point) override;
     void OnEditProperties() override;
     /// Also follows the object to another layer.
@@ -55,8 +51,6 @@ protected:
 
 private:
     void FollowToLayer();
-
-    std::unique_ptr<wxMenu> menu_;
 };
 
 /// The view of a link, wire, source, drive or monitor. These go where their elements go, so a drag neither moves them

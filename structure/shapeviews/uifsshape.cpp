@@ -8,6 +8,7 @@
 #include "editor/views/viewlayers.h"
 #include "structure/grading/fsprofile.h"
 #include "structure/shapes/fsshape.h"
+#include "ui/canvas/contextmenu.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/drawing/shading.h"
 #include "ui/toolkit/theme.h"
@@ -55,9 +56,6 @@ KTString Enumerate(const List<KTString>& names, int first) {
 }
 
 }  // namespace
-
-uiFsShape::uiFsShape() = default;
-uiFsShape::~uiFsShape() = default;
 
 FsShape& uiFsShape::GetShape() const {
     return static_cast<FsShape&>(GetPlacedObject());
@@ -242,14 +240,15 @@ wxMenu* uiFsShape::GetRightClickMenu(const Point& point) {
     for (const auto& child : GetChildViews())
         if (wxMenu* menu = child->GetRightClickMenu(msRightClickPosition)) return menu;
 
-    contextMenu_ = std::make_unique<wxMenu>(ToWx(Capitalize(GetShape().GetTypeName())));
-    contextMenu_->Append(uiCanvas::kPropertiesId, "&Properties...");
-    contextMenu_->Append(kCmdClickedConstraints, "&Constraints...");
-    contextMenu_->AppendSeparator();
-    AddContextMenuItems(*contextMenu_);
-    for (const auto& child : GetChildViews()) child->AddContextMenuItems(*contextMenu_);
-    if (GetEditorFrame()) GetEditorFrame()->AppendCanvasMenus(*contextMenu_);
-    return contextMenu_.get();
+    auto menu = std::make_unique<wxMenu>(ToWx(Capitalize(GetShape().GetTypeName())));
+    menu->FindItemByPosition(0)->Enable(false);  // the title, which would look like a command
+    menu->Append(uiCanvas::kPropertiesId, "&Properties...");
+    menu->Append(kCmdClickedConstraints, "&Constraints...");
+    menu->AppendSeparator();
+    AddContextMenuItems(*menu);
+    for (const auto& child : GetChildViews()) child->AddContextMenuItems(*menu);
+    if (GetEditorFrame()) GetEditorFrame()->AppendCanvasMenus(*menu);
+    return uiKeepContextMenu(std::move(menu));
 }
 
 void uiFsShape::OnEditSelectedPartsProperties() {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "editor/views/uiappplacedobject.h"
 
 class FsShape;
@@ -12,9 +10,6 @@ class ktObjectLayer;
 class uiFsShape : public uiAppPlacedObject {
     KT_DECLARE_CLASS(uiFsShape)
 public:
-    uiFsShape();
-    ~uiFsShape() override;
-
     FsShape& GetShape() const;
 
     void OnAdd(uiCanvas& canvas) override;
@@ -77,5 +72,4 @@ private:
 
     /// What the view's canvas layer stands for; the numbers of the layers change.
     std::pair<const ktObjectLayer*, bool> layerAndSign_;
-    std::unique_ptr<wxMenu> contextMenu_;
 };

@@ -1,6 +1,8 @@
 // What the plan shows, in which order, and what a click on it finds.
 
 #include <wx/dcmemory.h>
+#include <wx/menu.h>
+#include <wx/weakref.h>
 
 #include <random>
 
@@ -146,6 +148,12 @@ TEST_F(StructurePlan, TheOrderCommandsMoveTheSelectedShape) {
         EXPECT_EQ(Device().GetObjectIndex(shape), index) << command;
         EXPECT_THAT(ObjectsIn(1, false), testing::ElementsAre(1, 2, 3, 4));
     }
+}
+
+TEST_F(StructurePlan, ARightClickMenuOutlivesTheViewThatItsCommandMayDelete) {
+    const wxWeakRef<wxMenu> menu(AddAlone("addrectangle(1,0,0,0,2,2)").GetRightClickMenu({0, 0}));
+    Edit("removeobject(1)");
+    EXPECT_TRUE(menu);
 }
 
 TEST_F(StructurePlan, ASubDeviceOpensByDoubleClickAndOutlastsUndo) {
