@@ -291,7 +291,7 @@ void uiAppPlacedObject::GenerateResizeCommand(const Rect& startBounds) {
 
 void uiAppPlacedObject::GenerateResizeCommand(double startWidth, double startHeight, const Point& startPosition) {
     const ktAppPlacedObject& object = GetPlacedObject();
-    const Point position = object.GetPosition(), size(object.GetSizeZ(), object.GetSizeX());
+    const Point position = object.GetPosition(), size(object.GetExtentZ(), object.GetExtentX());
     if (DPointsAreEqual_(size, {startWidth, startHeight}) && DPointsAreEqual_(position, startPosition)) return;
     RunStatement(
         Call(object.GetPath(), "setrotbounds", Real(size.x), Real(size.y), Real(position.x), Real(position.y)) + ";");

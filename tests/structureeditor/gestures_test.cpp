@@ -108,6 +108,22 @@ TEST_F(ShapeGestures, AnArcPulledStraightKeepsItsEndThroughUndoAndRedo) {
     EXPECT_FALSE(ViewOf(arc).Contains({10.1, 0}));
 }
 
+TEST_F(ShapeGestures, ATurnedLensIsResizedByWhatIsSeenOfIt) {
+    for (const char* lens :
+         {"addtruncatedellipsoidzx(2,0,0,90,0,8,4,4,1)", "addtruncatedellipsoidy(2,0,0,30,0,8,4,4,1,1)"}) {
+        SelectAlone(lens);
+        const std::string before = Record();
+        const RectT<double> rect = Last().GetBoundingRect();
+        const auto besideRightSide = [&](double distance) {
+            return Last().GetPlacement().ToAbs({rect.right + distance, rect.getCentre().y});
+        };
+        Drag(besideRightSide(6 * kPixel), besideRightSide(6 * kPixel + 1));
+        EXPECT_NEAR(Last().GetExtentZ(), rect.Width() + 1, kPixel) << lens;
+        EXPECT_NEAR(Last().GetExtentX(), rect.Height(), 1e-9) << lens;
+        ExpectOneStepFrom(before);
+    }
+}
+
 TEST_F(ShapeGestures, VerticesAreMovedDuplicatedAndRemoved) {
     const char* square = "addpolygon(1,0,0,0, 2,2, 6,2, 6,6, 2,6)";
     const struct {
