@@ -397,10 +397,16 @@ Materbase* ktDevice::GetMaterialsDatabase() {
     return database_.get();
 }
 
+// An object that fails does not keep the others from their files.
 void ktDevice::PrepareForUse() {
     const WorkingFolderScope inProjectFolder(GetProjectFolder());
-    for (const auto& object : objects_)
-        if (!error) object->PrepareForUse();
+    Error first = error;
+    for (const auto& object : objects_) {
+        error.reset();
+        object->PrepareForUse();
+        if (error && !first) first = error;
+    }
+    error = first;
 }
 
 // Variables

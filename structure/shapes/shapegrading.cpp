@@ -60,8 +60,9 @@ void FsShape::LoadGradingProfile() {
         TakeSizesOfProfile();
 }
 
-/// A shape that has them already is left alone, so that opening a project does not change it.
+/// A shape that has them already, or has no sizes, is left alone, so that opening a project does not change it.
 void FsShape::TakeSizesOfProfile() {
+    if (GetSizeZ() == 0) return;
     const double z = profile_->GetSizeX(), x = profile_->GetSizeY();
     const double y = Is3D() && profile_->GetDimension() == FsProfile::k3D ? profile_->GetSizeZ() : GetSizeY();
     if (DoublesAreEqual(z, GetSizeZ()) && DoublesAreEqual(x, GetSizeX()) && DoublesAreEqual(y, GetSizeY())) return;

@@ -103,6 +103,18 @@ TEST_F(Grading, AFileIsFoundBesideTheProjectAndOneThatIsGoneCostsNoShape) {
     EXPECT_THAT(FailureOf(Expanded("@.objects[1].prepareforuse(ramp.PROF2D)")), HasSubstr("attempting to load"));
 }
 
+TEST_F(Grading, AMissingFileKeepsNoOtherShapeFromItsProfile) {
+    for (const char* name : {"gone.prof2d", "kept.prof2d"}) {
+        WriteRamp(name);
+        Do(Add("addrectangle(1,0,0,0,3,2)").GetPath().Str() + ".prepareforuse(" + name + ")");
+    }
+    Saved();
+    std::filesystem::remove(folder.File("gone.prof2d"));
+    Open();
+    EXPECT_FALSE(Shape(1).HasGradingProfile());
+    EXPECT_TRUE(Shape(2).HasGradingProfile());
+}
+
 TEST_F(Grading, TheStatementsOfAnEditReachWhatWasChosen) {
     WriteRamp("a, (b).prof2d");
     WriteRamp("c.prof2d");
