@@ -216,13 +216,6 @@ bool ktAppPlacedObject::HasPartsOnOtherLayers() const {
     return false;
 }
 
-Array2d<double>& ktAppPlacedObject::ResetMaterialWeights() {
-    materialWeights_.alloc(0, 3, 0, 6);
-    for (int row = 0; row <= 3; ++row)
-        for (int column = 0; column <= 6; ++column) materialWeights_[row][column] = row % 2 == 0 && column <= 3;
-    return materialWeights_;
-}
-
 // Arrays
 
 int ktAppPlacedObject::NumObjectsOn(int axis) const {

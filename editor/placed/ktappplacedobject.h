@@ -8,7 +8,6 @@
 #include <optional>
 #include <vector>
 
-#include "common/containers/arrays.h"
 #include "common/geometry/placement.h"
 #include "editor/objects/ktappobject.h"
 
@@ -141,10 +140,6 @@ public:
     virtual bool IsGraded() const { return false; }
     virtual bool HasLateralGrading() const { return false; }
     virtual bool IsShownInSections() const { return true; }
-    /// Rows 0 to 3, columns 0 to 6; here as ResetMaterialWeights leaves them.
-    virtual const Array2d<double>& GetMaterialWeights2D() { return ResetMaterialWeights(); }
-    virtual const Array2d<double>& GetMaterialWeights3D() { return ResetMaterialWeights(); }
-    Array2d<double>& ResetMaterialWeights();
 
     // Arrays. The axes are 1, along the object's z, and 2, along its x.
 
@@ -218,7 +213,6 @@ private:
     bool listensToLayer_ = false;
     int rememberedLayerIndex_ = -1;
     UICObject* view_ = nullptr;
-    Array2d<double> materialWeights_;
 };
 
 /// A placed object that is nothing else, for previews and property sheets.

@@ -53,8 +53,6 @@ public:
     /// fractions are kept between 0 and 1.
     FsMaterialTable GetMaterialWeights2D(const ktPlanPoint& point, int mode) const;
     FsMaterialTable GetMaterialWeights3D(const ktPlanPoint& point, double y, int mode) const;
-    using ktAppPlacedObject::GetMaterialWeights2D;
-    using ktAppPlacedObject::GetMaterialWeights3D;
     /// 0, with `error` set, when the function cannot be evaluated.
     double EvaluateGenericGrading(const ktPlanPoint& point, double y) const;
 
