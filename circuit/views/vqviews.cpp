@@ -27,50 +27,40 @@
 
 namespace {
 
-struct Pairing {
-    const ktClassInfo* model;
-    const ktClassInfo* view;
-};
-
-template <class Model, class View>
-Pairing Pair() {
-    return {Model::getStaticClassInfo(), View::getStaticClassInfo()};
-}
-
-const Pairing kPairings[] = {
-    Pair<VqLink, uiVqLink>(),
-    Pair<VqWire, uiVqWire>(),
-    Pair<VqGeneralJoin, uiVqGeneralJoin>(),
-    Pair<VqFacet, uiVqFacet>(),
-    Pair<VqPowerSplitter, uiVqPowerSplitter>(),
-    Pair<VqPowerCoupler, uiVqPowerCoupler>(),
-    Pair<VqWGSection, uiVqWGSection>(),
-    Pair<VqDispWGSection, uiVqDispWGSection>(),
-    Pair<VqGainWGSection, uiVqGainWGSection>(),
-    Pair<VqEAModulator, uiVqEAModulator>(),
-    Pair<VqSimpleModulator, uiVqSimpleModulator>(),
-    Pair<VqTaperSection, uiVqTaperSection>(),
-    Pair<VqGainTaperSection, uiVqGainTaperSection>(),
-    Pair<VqTaperEAModulator, uiVqTaperEAModulator>(),
-    Pair<VqYJunction, uiVqYJunction>(),
-    Pair<VqDireCoupler, uiVqDireCoupler>(),
-    Pair<VqWGCross, uiVqWGCross>(),
-    Pair<VqMZI, uiVqMZI>(),
-    Pair<VqFIRSection, uiVqFIRSection>(),
-    Pair<VqOptoSource, uiVqOptoSource>(),
-    Pair<VqCurrDrive, uiVqCurrDrive>(),
-    Pair<VqVoltDrive, uiVqVoltDrive>(),
-    Pair<VqMonitor, uiVqMonitor>(),
-    Pair<VqDeviceRef, uiVqDeviceRef>(),
-    Pair<VqBBRef, uiVqBBRef>(),
+const uiViewPair kViews[] = {
+    uiPair<VqLink, uiVqLink>(),
+    uiPair<VqWire, uiVqWire>(),
+    uiPair<VqGeneralJoin, uiVqGeneralJoin>(),
+    uiPair<VqFacet, uiVqFacet>(),
+    uiPair<VqPowerSplitter, uiVqPowerSplitter>(),
+    uiPair<VqPowerCoupler, uiVqPowerCoupler>(),
+    uiPair<VqWGSection, uiVqWGSection>(),
+    uiPair<VqDispWGSection, uiVqDispWGSection>(),
+    uiPair<VqGainWGSection, uiVqGainWGSection>(),
+    uiPair<VqEAModulator, uiVqEAModulator>(),
+    uiPair<VqSimpleModulator, uiVqSimpleModulator>(),
+    uiPair<VqTaperSection, uiVqTaperSection>(),
+    uiPair<VqGainTaperSection, uiVqGainTaperSection>(),
+    uiPair<VqTaperEAModulator, uiVqTaperEAModulator>(),
+    uiPair<VqYJunction, uiVqYJunction>(),
+    uiPair<VqDireCoupler, uiVqDireCoupler>(),
+    uiPair<VqWGCross, uiVqWGCross>(),
+    uiPair<VqMZI, uiVqMZI>(),
+    uiPair<VqFIRSection, uiVqFIRSection>(),
+    uiPair<VqOptoSource, uiVqOptoSource>(),
+    uiPair<VqCurrDrive, uiVqCurrDrive>(),
+    uiPair<VqVoltDrive, uiVqVoltDrive>(),
+    uiPair<VqMonitor, uiVqMonitor>(),
+    uiPair<VqDeviceRef, uiVqDeviceRef>(),
+    uiPair<VqBBRef, uiVqBBRef>(),
 };
 
 }  // namespace
 
 void VqRegisterViews() {
-    for (const auto& [model, view] : kPairings) uiObjectFactory::Get().Register(model, view);
+    uiObjectFactory::Get().Register(kViews);
 }
 
 void VqAssociateShapeEditor(uiCanvas& canvas, UICObjectEditor* editor) {
-    for (const Pairing& each : kPairings) canvas.AssociateEditor(editor, each.view);
+    for (const uiViewPair& each : kViews) canvas.AssociateEditor(editor, each.view);
 }

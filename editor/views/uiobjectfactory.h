@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <unordered_map>
 
 class UICClassData;
@@ -8,6 +9,17 @@ class ktAppObject;
 class ktClassInfo;
 class ktCommandManager;
 class uiAppObject;
+
+/// A class of document object and that of its views.
+struct uiViewPair {
+    const ktClassInfo* model;
+    const ktClassInfo* view;
+};
+
+template <class Model, class View>
+uiViewPair uiPair() {
+    return {Model::getStaticClassInfo(), View::getStaticClassInfo()};
+}
 
 /// Knows the view class for each class of document object. Base classes are not searched.
 class uiObjectFactory {
@@ -20,6 +32,9 @@ public:
     template <class Model, class View>
     void Register(UICClassData* classData = nullptr) {
         Register(Model::getStaticClassInfo(), View::getStaticClassInfo(), classData);
+    }
+    void Register(std::span<const uiViewPair> pairs) {
+        for (const auto& [model, view] : pairs) Register(model, view);
     }
     bool IsRegistered(const ktClassInfo* modelClass) const { return registrations_.contains(modelClass); }
 

@@ -37,7 +37,7 @@ public:
     void ClearContents() override;
     bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
     ktAppObject* InsertPastedObject(std::unique_ptr<ktAppPlacedObject> object) override;
-    /// Loads the grading profiles, and stops at the first that fails.
+    /// Loads the grading profiles. The first that fails is in `error`.
     void PrepareForUse() override;
 
     int GetVersionMinor() const override { return 10; }

@@ -15,42 +15,32 @@
 
 namespace {
 
-struct Pairing {
-    const ktClassInfo* model;
-    const ktClassInfo* view;
-};
-
-template <class Model, class View>
-Pairing Pair() {
-    return {Model::getStaticClassInfo(), View::getStaticClassInfo()};
-}
-
-const Pairing kShapes[] = {
-    Pair<FsRectangle, uiFsRectangle>(),
-    Pair<FsCuboid, uiFsCuboid>(),
-    Pair<FsCylinder, uiFsCylinder>(),
-    Pair<FsRightPrism, uiFsRightPrism>(),
-    Pair<FsPyramid, uiFsPyramid>(),
-    Pair<FsRightTriangle, uiFsRightTriangle>(),
-    Pair<FsPolygon, uiFsPolygon>(),
-    Pair<FsEllipse, uiFsEllipse>(),
-    Pair<FsEllipsoid, uiFsEllipsoid>(),
-    Pair<FsTruncatedEllipsoidZX, uiFsTruncatedEllipsoidZX>(),
-    Pair<FsTruncatedEllipsoidY, uiFsTruncatedEllipsoidY>(),
-    Pair<FsLinearPath, uiFsPath>(),
-    Pair<FsSinusoidalPath, uiFsPath>(),
-    Pair<FsParabolicPath, uiFsPath>(),
-    Pair<FsArc, uiFsArc>(),
+const uiViewPair kShapes[] = {
+    uiPair<FsRectangle, uiFsRectangle>(),
+    uiPair<FsCuboid, uiFsCuboid>(),
+    uiPair<FsCylinder, uiFsCylinder>(),
+    uiPair<FsRightPrism, uiFsRightPrism>(),
+    uiPair<FsPyramid, uiFsPyramid>(),
+    uiPair<FsRightTriangle, uiFsRightTriangle>(),
+    uiPair<FsPolygon, uiFsPolygon>(),
+    uiPair<FsEllipse, uiFsEllipse>(),
+    uiPair<FsEllipsoid, uiFsEllipsoid>(),
+    uiPair<FsTruncatedEllipsoidZX, uiFsTruncatedEllipsoidZX>(),
+    uiPair<FsTruncatedEllipsoidY, uiFsTruncatedEllipsoidY>(),
+    uiPair<FsLinearPath, uiFsPath>(),
+    uiPair<FsSinusoidalPath, uiFsPath>(),
+    uiPair<FsParabolicPath, uiFsPath>(),
+    uiPair<FsArc, uiFsArc>(),
 };
 
 }  // namespace
 
 void FsRegisterShapeViews() {
-    for (const auto& [model, view] : kShapes) uiObjectFactory::Get().Register(model, view);
+    uiObjectFactory::Get().Register(kShapes);
     uiObjectFactory::Get().Register<FsDeviceRef, uiFsDeviceRef>(&uiFsDeviceRef::GetClassData());
 }
 
 void FsAssociateShapeEditor(uiCanvas& canvas, UICObjectEditor* editor) {
-    for (const Pairing& each : kShapes) canvas.AssociateEditor(editor, each.view);
+    for (const uiViewPair& each : kShapes) canvas.AssociateEditor(editor, each.view);
     canvas.AssociateEditor(editor, uiFsDeviceRef::getStaticClassInfo());
 }
