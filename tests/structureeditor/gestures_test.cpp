@@ -222,6 +222,43 @@ TEST_F(ShapeGestures, AReferenceTurnsAboutTheCentreOfItsContent) {
     EXPECT_THAT(Last().GetPosition(), IsNear(Point(4, -2), 1e-9));
 }
 
+// No window of the program has this view, but a new class can be given it.
+TEST_F(ShapeGestures, ACoreShapeIsReshapedThroughItsOwnView) {
+    const auto reshape = [this](const char* className, const std::function<void(uiAppShapeObject&)>& gesture) {
+        Edit(std::string("insertobjectbyclass(") + className + ")");
+        const std::string before = Record();
+        {
+            uiAppShapeObject view;
+            view.setPrjObject(&Last());
+            view.SetCommandManager(frame.GetCommandManager());
+            view.SetCanvas(&Canvas());
+            const ktStatementBatch step(frame.GetCommandManager());
+            view.SaveDragStart();
+            gesture(view);
+            view.RestoreDragStart();
+            view.ForgetDragStart();
+        }
+        ExpectOneStepFrom(before);
+    };
+    reshape("ktAppPlacedShapeObject", [](uiAppShapeObject& square) {  // of 1 um
+        Point start, end;
+        square.GetSnapEdge(2, start, end);
+        square.MoveSide(2, {2.5, 0});
+        square.GenerateMoveSideCommand(2, start, end);
+    });
+    EXPECT_THAT(Last().GetPosition(), IsNear(Point(1, 0), 1e-9));
+    EXPECT_THAT(Last().GetCorner(3), IsNear(Point(1.5, 0.5), 1e-9));
+
+    Point target;
+    reshape("ktEditablePolygon", [&](uiAppShapeObject& polygon) {
+        target = ktGetPointAlong({}, polygon.GetEditHandles().at(0), 2);
+        polygon.OnStartEditHandleDrag(1, false, false);
+        polygon.MoveEditHandle(1, target, false, false);
+        polygon.GenerateEditHandleCommand(1);
+    });
+    EXPECT_THAT(Last().GetVertex(1), IsNear(target, 1e-9));
+}
+
 TEST_F(ShapeGestures, AnEditablePolygonIsChangedDirectly) {
     ktEditablePolygon polygon;
     uiEditablePolygon view;
