@@ -5,7 +5,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/sheets/ktobjectsheets.h"
-#include "ui/sheets/properties.h"
+#include "editor/sheets/projectfiles.h"
 
 namespace {
 
@@ -66,7 +66,12 @@ ktDevicePropEditor::ktDevicePropEditor(wxWindow* parent, const wxPoint& position
     AddProp("Temperature", "temperature throughout the device", temperature_, ktDegreesCString, "%.8g");
     AddSubheader("Materials");
     AddFileProp("MaterialsDatabase", "materials database (.mat) file for the device and all sub-devices", database_,
-                "Materials database files (*.mat)|*.mat", "*.mat", KTPropFile::kRelativePath);
+                "Materials database files (*.mat)|*.mat", "*.mat", ktGetProjectFileFlags(device));
+}
+
+bool ktDevicePropEditor::Execute(bool readOnly) {
+    const WorkingFolderScope inProjectFolder(sPathOnly(GetDevice().GetProjectFileName()));
+    return ktDevicePropEditorBase::Execute(readOnly);
 }
 
 KTString ktDevicePropEditor::GetFurtherStatements() const {

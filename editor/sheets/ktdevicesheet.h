@@ -47,6 +47,8 @@ class ktDevicePropEditor : public ktDevicePropEditorBase {
 public:
     ktDevicePropEditor(wxWindow* parent, const wxPoint& position, ktDevice& device);
 
+    bool Execute(bool readOnly = false) override;
+
 protected:
     KTString GetFurtherStatements() const override;
 

@@ -1,9 +1,9 @@
 #include "structure/instrumentsheets/ktinstrumentsheet.h"
 
-#include "common/files/ktpaths.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/layersheets/boundcells.h"
 #include "editor/sheets/ktobjectsheets.h"
+#include "editor/sheets/projectfiles.h"
 #include "structure/instruments/ktinstrument.h"
 #include "structure/instruments/modesettings.h"
 #include "structure/instrumentsheets/codedchoices.h"
@@ -95,7 +95,7 @@ void ktInstrumentPropEditor::AddModeRows(ktModeSettings& mode, int& polarisation
         AddFileProp("ImportFile",
                     ".amf or .bmf file from which to import the mode profile (ignored if mode solver is not set "
                     "to import from .amf or .bmf file)",
-                    mode.importFile, "", "*.*", KTPropFile::kRelativePath);
+                    mode.importFile, "", "*.*", ktGetProjectFileFlags(instrument_));
 
     const auto isImported = [solver] {
         const int code = ktGetChosenCode(solver);

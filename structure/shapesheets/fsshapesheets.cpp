@@ -1,10 +1,9 @@
 #include "structure/shapesheets/fsshapesheets.h"
 
-#include "common/files/ktpaths.h"
 #include "editor/document/ktdevice.h"
+#include "editor/sheets/projectfiles.h"
 #include "structure/shapes/fsboxes.h"
 #include "structure/shapes/fsellipses.h"
-#include "ui/sheets/properties.h"
 
 namespace {
 
@@ -61,7 +60,7 @@ void FsShapePropEditor::AddGradingRows(const Row* negative) {
                             "file should contain numbers between 0 and 1 only, Mask2DRIX and Mask2DGradedRix define "
                             "the range (applies only if the shape is positive and in a graded mask layer)",
                             shape_.gradingFilePath, "Grading profiles 2D and 3D (*.prof2d;*.prof3d)|*.prof2d;*.prof3d",
-                            ".prof2d;.prof3d", KTPropFile::kRelativePath);
+                            ".prof2d;.prof3d", ktGetProjectFileFlags(shape_));
     Row* resize = AddProp("ResizeToGradingFile", "true to resize the shape to fit dimentions from the grading file",
                           shape_.resizeToGradingFile);
 

@@ -1,5 +1,10 @@
 // With KT_SCREENSHOTS these tests also keep a picture of every sheet.
 
+#include <wx/filedlg.h>
+
+#include <filesystem>
+
+#include "common/files/ktpaths.h"
 #include "editor/layers/ktmasklayer.h"
 #include "layereditor.h"
 
@@ -220,4 +225,20 @@ TEST_F(LayerSheets, TheDeviceSheetSaysWhatTheDocumentDidNotTake) {
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("in the z-direction could not"), HasSubstr("missing, really")));
     EXPECT_EQ(Device().GetDeviceRect().right, zMax);
     EXPECT_EQ(Device().GetTemperature(), 40);
+}
+
+TEST_F(LayerSheets, AMaterialsDatabaseIsFoundWhereverTheProgramWasStarted) {
+    Saved();
+    const wxString database = ToWx(folder.File("other.mat"));
+    std::filesystem::copy(folder.File("materials.mat"), folder.File("other.mat"));
+    const ModalAnswers<wxFileDialog> choose([&](wxFileDialog& files) {
+        files.SetPath(database);
+        files.Show();
+        EXPECT_TRUE(WaitFor([&] { return files.GetPath() == database; }));
+        return wxID_OK;
+    });
+    const WorkingFolderScope elsewhere("/");
+    EditDocument(&ktEditorFrame::EditDeviceProperties, [](SheetUser& sheet) { sheet.Press("MaterialsDatabase"); });
+    EXPECT_EQ(Device().GetMaterialsDatabaseName(), "other.mat");
+    EXPECT_THAT(TakeMessages(), ElementsAre());
 }

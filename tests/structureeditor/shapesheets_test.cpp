@@ -13,6 +13,16 @@ protected:
         const InNextSheet sheet(steps);
         ViewOf(Last()).OnEditProperties();
     }
+
+    /// What the user chooses in every file dialog.
+    const std::string profile =
+        folder.Write("a,b.prof2d", "<ktapp-grading-profile-2d(1,0)>\n2 2 3 2 1\n\"W\"\n0 1\n0 1\n");
+    const ModalAnswers<wxFileDialog> choose{[this](wxFileDialog& files) {
+        files.SetPath(ToWx(profile));
+        files.Show();
+        EXPECT_TRUE(WaitFor([&] { return files.GetPath() == ToWx(profile); }));
+        return wxID_OK;
+    }};
 };
 
 TEST_F(ShapeSheets, EachShapeHasTheRowsOfItsGeometryAndALookChangesNothing) {
@@ -61,14 +71,6 @@ TEST_F(ShapeSheets, RowsAreLockedWhileTheyDoNotCount) {
 }
 
 TEST_F(ShapeSheets, LayerExpressionAndGradingFileReachTheShapeInOneStep) {
-    const wxString file =
-        ToWx(folder.Write("a,b.prof2d", "<ktapp-grading-profile-2d(1,0)>\n2 2 3 2 1\n\"W\"\n0 1\n0 1\n"));
-    const ModalAnswers<wxFileDialog> choose([&](wxFileDialog& files) {
-        files.SetPath(file);
-        files.Show();
-        EXPECT_TRUE(WaitFor([&] { return files.GetPath() == file; }));
-        return wxID_OK;
-    });
     Saved();
     const WorkingFolderScope awayFromProject("/");
     Edit("objectlayers.addmasklayer()");
@@ -87,6 +89,15 @@ TEST_F(ShapeSheets, LayerExpressionAndGradingFileReachTheShapeInOneStep) {
     EXPECT_TRUE(dynamic_cast<FsShape&>(Last()).HasGradingProfile());
     Choose(kCmdUndo);
     EXPECT_EQ(Record(), before);
+}
+
+TEST_F(ShapeSheets, AGradingFileChosenBeforeTheProjectIsSavedIsKeptWithItsWholePath) {
+    AddAlone("addrectangle(1,0,0,0,2,1)");
+    InSheetOfLast([](SheetUser& sheet) {
+        sheet.Choose("Grading", "GradingFile");
+        sheet.Press("GradingFile");
+    });
+    EXPECT_THAT(Record(), testing::HasSubstr("\"" + profile + "\" // gradingfilepath"));
 }
 
 }  // namespace
