@@ -50,7 +50,7 @@ void EditOptions(ktApp& app) {
                   "silent;warnings list;warnings list and dialog", kByPosition);
 
     sheet.AddSubheader("Defaults");
-    sheet.AddProp("defaultLambda", "default wavelength [um]", CircuitSettings.defaultLambda, "", "%.8g");
+    sheet.AddProp("defaultLambda", "default wavelength [µm]", CircuitSettings.defaultLambda, "", "%.8g");
     sheet.AddProp("bbLibDirPath", "folder of the building-block libraries (absolute; read at start-up)",
                   CircuitSettings.bbLibDirPath, "");
     sheet.AddProp("debug", "verbosity of the solvers", CircuitSettings.debug, "");

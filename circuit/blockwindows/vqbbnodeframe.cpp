@@ -41,7 +41,7 @@ void VqBBNodeFrame::SetContent(wxWindow* content) {
     const ktNodeView* view = getNodeView();
     if (view && view->getFrameSize() != wxDefaultSize)
         SetSize(view->getFrameSize());
-    else
+    else if (!view || view->getFramePosition() == wxDefaultPosition)
         CentreOnScreen();
     ktCheckWindowOnScreen(this);
 }

@@ -36,7 +36,7 @@ public:
 
 private:
     void AddTables(const char* polarisation, SMFuncData& index, SMFuncData& loss) {
-        constexpr char kOfBias[] = " - a function of bias voltage [V] or current per unit length [mA/um]";
+        constexpr char kOfBias[] = " - a function of bias voltage [V] or current per unit length [mA/µm]";
         AddPopUp<SMFuncEditor>(ktFormat("deltaEffIndex%sFunc", polarisation),
                                ktFormat("change in %s effective phase index%s", polarisation, kOfBias), index);
         AddPopUp<SMFuncEditor>(ktFormat("deltaEffLoss%sFunc", polarisation),
@@ -59,8 +59,8 @@ bool ThermModelEditor::Execute(bool readOnly) {
     ModelSheet sheet(*this);
     sheet.AddProp("Rtherm",
                   "lumped thermal resistivity between core and substrate (resistance  = resistivity/z-length)",
-                  model.Rtherm, "K.um/W", nameSpace_);
-    sheet.AddProp("Ctherm", "lumped thermal capacitance of core; per unit z-length", model.Ctherm, "nJ/K/um",
+                  model.Rtherm, "K.µm/W", nameSpace_);
+    sheet.AddProp("Ctherm", "lumped thermal capacitance of core; per unit z-length", model.Ctherm, "nJ/K/µm",
                   nameSpace_);
     return sheet.Execute(readOnly);
 }

@@ -23,12 +23,12 @@ void AddGratingRows(ktPropertyRows& rows, EditedGrating& grating, ktNameSpace* n
     };
     rows.AddProp("userDefined", "", parms.userDefined, true);
     rows.AddProp("gOrder", "", parms.gOrder, "", locked);
-    rows.AddProp("gPeriod", "", parms.gPeriod, "[um]", kFormat, locked);
-    rows.AddProp("gPhase", "", parms.gPhase, "[deg]", kFormat, locked);
+    rows.AddProp("gPeriod", "", parms.gPeriod, "µm", kFormat, locked);
+    rows.AddProp("gPhase", "", parms.gPhase, "deg", kFormat, locked);
     rows.AddSpacer();
-    addKappa("realKappa (Kr)", kappas.realKappa, "[1/um]");
-    addKappa("gainKappa (Kg)", kappas.gainKappa, "[-]");
-    addKappa("lossKappa (Kl)", kappas.lossKappa, "[1/um]");
+    addKappa("realKappa (Kr)", kappas.realKappa, "1/µm");
+    addKappa("gainKappa (Kg)", kappas.gainKappa, "-");
+    addKappa("lossKappa (Kl)", kappas.lossKappa, "1/µm");
     rows.AddSpacer();
     rows.AddProp("gainVolFrac", "", parms.gainVolFrac, "", kFormat, locked);
     rows.AddProp("alGainKappa", "", parms.alGainKappa, "", locked);
@@ -36,13 +36,13 @@ void AddGratingRows(ktPropertyRows& rows, EditedGrating& grating, ktNameSpace* n
     rows.AddProp(
         "chirpFunc",
         "chirp function(Z), where Z=z/L - defines chirping of period: grating period(Z) = gPeriod*chirpFunc(Z)",
-        parms.chirpFunc, "[-]", nameSpace, locked);
+        parms.chirpFunc, "-", nameSpace, locked);
     rows.AddSubheader("apodisation parameters");
     rows.AddProp(
         "apodFunc",
         "apodisation function(Z), where Z=z/L - defines Z-dependence of grating strength: Kr, Kg, Kl multiplied "
         "by apodFunc(Z)",
-        parms.apodFunc, "[-]", nameSpace, locked);
+        parms.apodFunc, "-", nameSpace, locked);
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ bool CSModelConEditor::Execute(bool readOnly) {
     dialog.AddProp("resistivity",
                    "electrical resistivity between contact and active layer (defined such that: resistance between "
                    "contact and active layer = resistivity/active layer area)",
-                   dialog.GetWorkingItem().r, "[ohm.um2]", kFormat, readOnly);
+                   dialog.GetWorkingItem().r, "ohm.µm²", kFormat, readOnly);
     return dialog.Execute();
 }
 

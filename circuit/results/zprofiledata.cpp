@@ -25,7 +25,7 @@ struct Unit {
 /// By ActiveLayerQuantity and by ModeQuantity.
 constexpr Unit kLayerUnits[] = {
     {"carrier density (1e18/cm3)", 1e-6}, {"material gain (1/cm)", kPerUmToPerCm}, {"temperature (C)", 1},
-    {"current density (A/cm2)", 1e8},     {"Current (mA/um)", kToMilli},           {"Voltage (V)", 1}};
+    {"current density (A/cm2)", 1e8},     {"Current (mA/µm)", kToMilli},           {"Voltage (V)", 1}};
 constexpr Unit kModeUnits[] = {{"effective index", 1},
                                {"mode loss (1/cm)", kPerUmToPerCm},
                                {"group index", 1},

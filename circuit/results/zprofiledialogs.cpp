@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr char kPosition[] = "position [um]";
+constexpr char kPosition[] = "position [µm]";
 
 /// The next dialog offers them again.
 struct {
@@ -112,7 +112,7 @@ void VqContactZDlg::Plot() {
     std::vector<ResultCurve> curves;
     if (withVoltage_) curves.push_back({"Contact Voltage [V]", data.voltage});
     if (withContactCurrent_) curves.push_back({"Contact Current [mA]", data.contactCurrent});
-    if (withJunctionCurrent_) curves.push_back({"Junction Current [mA/um]", data.junctionCurrent});
+    if (withJunctionCurrent_) curves.push_back({"Junction Current [mA/µm]", data.junctionCurrent});
     vzChart& chart = NewResultChart(NextChartParent(), "Contact Z-Profile", {kPosition, data.position}, curves);
     chart.Plot();
 }

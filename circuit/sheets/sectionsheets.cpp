@@ -99,7 +99,7 @@ public:
         sheet_.rules_.EditableWhen(
             {add("effIndex%s", "effective phase index of %s-like mode", modes.index, ""),
              add("effGroupIndex%s", "effective group index of %s-like mode", modes.groupIndex, ""),
-             add("effLoss%s", lossHelp, modes.loss, "[1/cm]")},
+             add("effLoss%s", lossHelp, modes.loss, "1/cm")},
             [byWaveguide = ByWaveguide(), admits = Admits(modes)] { return !byWaveguide() && admits(); });
     }
 
@@ -278,7 +278,7 @@ VqDireCouplerPropEditor::VqDireCouplerPropEditor(wxWindow* parent, const wxPoint
         rows.AddIndices(section, modes);
         Row* kappa = AddParameter(modes.Text("coeffKappa%s"),
                                   OfThis("coupling coefficient") + " from upper LHS port to lower RHS port",
-                                  modes.IsTE() ? section.coeffkappate : section.coeffkappatm, "1/um");
+                                  modes.IsTE() ? section.coeffkappate : section.coeffkappatm, "1/µm");
         rules_.EditableWhen({kappa}, rows.Admits(modes));
     }
 }

@@ -125,7 +125,7 @@ void uiVqWGCross::AddContextMenuItems(wxMenu& menu) {
 }
 
 void uiVqFIRSection::AddContextMenuItems(wxMenu& menu) {
-    menu.Append(kVqIdPasteSMatrix, "P&aste SMatrix");
+    menu.Append(kVqIdPasteSMatrix, "P&aste S Matrix");
     menu.Append(kVqIdInspectFilters, "&Inspect filters");
 }
 

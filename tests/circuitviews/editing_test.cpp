@@ -92,7 +92,7 @@ TEST_F(CircuitEditing, EachPartOfAnObjectHasItsOwnMenu) {
              "|Paste Lhs WG Reference|Paste Rhs WG Reference|Edit Lhs WG|Edit Rhs WG|Edit WG at ..."
              "|Z-profile(Mode power|Mode data)"},
         {5, {2, 2}, "Waveguide Cross" + section + waveguide + "|Z-profile(Mode data)"},
-        {6, {4, 2}, "Fir Section|Properties...|Paste SMatrix|Inspect filters"},
+        {6, {4, 2}, "Fir Section|Properties...|Paste S Matrix|Inspect filters"},
         {8, {8, 2}, "Facet|Properties...|Paste TE S Matrix|Paste TM S Matrix"},
         {9, {2, -2}, "General Join|Properties...|Paste S Matrix"},
         {10, {3, 0}, "Link"},

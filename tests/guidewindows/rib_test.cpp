@@ -59,9 +59,9 @@ protected:
 };
 
 TEST_F(RibWindow, TheSliceThatWasClickedOrReachedByKeysIsShown) {
-    EXPECT_EQ(Status(), "width: 2um ; etch: 1.5um ; slab: ");
+    EXPECT_EQ(Status(), "width: 2µm ; etch: 1.5µm ; slab: ");
     ClickSlice(4.9);  // nearer to the third slice than to the first
-    EXPECT_EQ(Status(), "width: 3um ; etch: 0um ; slab: local:1");
+    EXPECT_EQ(Status(), "width: 3µm ; etch: 0µm ; slab: local:1");
     EXPECT_EQ(Layers().getLayer(1).getNumObjects(), 3);
     Do("g.slices[2].layers[2].cfseg=1; g.slices[2].layers[1].flags=\"set:1\"");
     frame->RefreshNow();

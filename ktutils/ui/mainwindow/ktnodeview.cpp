@@ -1,5 +1,6 @@
 #include "ui/mainwindow/ktnodeview.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "common/commands/ktcommand.h"
@@ -13,6 +14,7 @@
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/scripting/ktcommandobject.h"
+#include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -25,6 +27,16 @@ KTObject* ShowViewOf(ktProjectNode& node) {
     ktNodeViewManager* manager = ktNodeViewManager::getNodeViewManager();
     manager->ShowView(&node, true);
     return manager->FindNodeViewForObject(&node);
+}
+
+/// Where a node's first window leaves the project tree free, each a little below the one before.
+wxPoint PositionBesideTree(int openWindows) {
+    constexpr int kStep = 28;
+    constexpr int kStepsToEdge = 8;
+    const wxWindow* area = ktApp::getInstance() ? ktApp::getInstance()->getMainWindow() : nullptr;
+    if (!area || !area->IsShownOnScreen()) return wxDefaultPosition;
+    const int offset = area->FromDIP(kStep * (openWindows % kStepsToEdge));
+    return area->GetScreenPosition() + wxPoint(offset, offset);
 }
 
 void Answer(const ktEvent& question, bool answer) {
@@ -89,7 +101,9 @@ ktNodeFrame::ktNodeFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, cons
                          const wxPoint& position, const wxSize& size, long style)
     : wxFrame(parent, id, title, view ? view->getFramePosition() : position,
               view && view->getFrameSize() != wxDefaultSize ? view->getFrameSize() : size, style),
-      view_(view) {}
+      view_(view) {
+    if (view && view->getFramePosition() != wxDefaultPosition) ktCheckWindowOnScreen(this);
+}
 // clang-format on
 
 ktNodeFrame::~ktNodeFrame() {
@@ -155,7 +169,11 @@ std::unique_ptr<ktNodeView> ktNodeViewManager::CreateNodeViewForObject(ktProject
 bool ktNodeViewManager::ShowView(ktProjectNode* node, bool show) {
     ktNodeView* view = FindNodeViewForObject(node);
     if (!show) return !view || view->Undisplay();
-    if (!view) view = AssociateObjectWithView(node, CreateNodeViewForObject(node));
+    if (!view) {
+        const auto open = std::ranges::count_if(views_, [](const auto& each) { return each.second->IsDisplayed(); });
+        view = AssociateObjectWithView(node, CreateNodeViewForObject(node));
+        if (view) view->setFramePosition(PositionBesideTree(static_cast<int>(open)));
+    }
     return view && view->Display();
 }
 

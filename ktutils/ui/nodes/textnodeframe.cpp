@@ -26,8 +26,9 @@ ktTextNodeFrame::ktTextNodeFrame(ktNodeView* view, wxWindow* parent, const char*
     AddShortcut(wxACCEL_CTRL, 'S', wxID_SAVE);
     AddShortcut(wxACCEL_CTRL, 'W', wxID_CLOSE);
 
-    if (view && view->getFrameSize() != wxDefaultSize) {
-        SetSize(wxRect(view->getFramePosition(), view->getFrameSize()));
+    if (view && view->getFrameSize() != wxDefaultSize) SetSize(view->getFrameSize());
+    if (view && view->getFramePosition() != wxDefaultPosition) {
+        Move(view->getFramePosition());
         ktCheckWindowOnScreen(this);
     }
 }

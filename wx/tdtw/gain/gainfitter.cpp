@@ -191,7 +191,7 @@ void TdtwGainFitter::ReportSummary(KTString& text) const {
         double transparency = 0;
         for (int n = static_cast<int>(table_.densities.size()); n-- > 0;)
             if (table_.At(t, n).background > 0) transparency = table_.densities[n];
-        text += ktFormat("T = %g Celsius\n error    = %g\n N0       = %gx10^18 cm-3\n lamRange = %g um\n",
+        text += ktFormat("T = %g Celsius\n error    = %g\n N0       = %gx10^18 cm-3\n lamRange = %g µm\n",
                          table_.temperatures[t], statistics_[t].fitError, transparency / 1e18, statistics_[t].lamRange);
     }
 }

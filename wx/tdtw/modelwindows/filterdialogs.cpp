@@ -106,7 +106,7 @@ private:
     bool AskWhetherToSave();
 
     ChartPane charts_;
-    double tStep_ = test_.dt * 1e12, lamRange_ = test_.GetLamRange();
+    double tStep_ = test_.dt * 1e12, lamRange_ = test_.GetLamRange(), dLambda_ = 0;
     int extrapolate_ = test_.extrapolate;
     bool showImported_ = true, showSampled_ = true, showResponse_ = true;
     bool modified_ = false;
@@ -129,6 +129,7 @@ FmMainDialog::FmMainDialog(FmFilterTest& test, wxWindow* parent, const wxString&
     DConnect(tStep_, "IDC_TSTEP", "%.5g");
     DConnect(test.lambda0, "IDC_LAMBDACENTRE", "%.5g");
     DConnect(lamRange_, "IDC_LAMRANGE", "%.5g");
+    DConnect(dLambda_, "IDC_DLAMBDA", "%.3g");
 }
 
 /// Opens with the present filter. Why there is none is told when the user asks for the plot.
@@ -189,7 +190,8 @@ void FmMainDialog::ShowResults() {
     charts.push_back(PowerAndPhaseChart(test_.imported, "Input spectra", kWavelengthTitle));
     charts.push_back(std::move(power));
     charts_.Show(std::move(charts), 2);
-    SetDlgItemText("IDC_DLAMBDA", ktFormat("%3.3g", test_.GetLamRange() / test_.sampled.x.size()));
+    dLambda_ = test_.GetLamRange() / static_cast<double>(test_.sampled.x.size());
+    SetDlgItemText("IDC_DLAMBDA", ktFormat("%.3g", dLambda_));
 }
 
 void FmMainDialog::CloseWindow(int code) {

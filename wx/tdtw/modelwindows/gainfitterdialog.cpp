@@ -320,7 +320,7 @@ bool TdtwGainFitterDlg::Accept() {
     if (FindStoredModel()) {
         const KTString question = ktFormat(
             "Accepting the fitting results will overwrite the current \"%s\" parameters for tStep = %g ns, "
-            "lambdaCentre = %g um. Do you wish to continue?",
+            "lambdaCentre = %g µm. Do you wish to continue?",
             GetMaterial()->name.Chars(), settings_.tStep, settings_.lambdaCentre);
         if (wxMessageBox(ToWx(question), "Accept Fitting Results", wxYES_NO | wxICON_WARNING, this) != wxYES)
             return false;

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr char kWavelengthTitle[] = "Wavelength (um)";
-constexpr char kGainTitle[] = "Gain (1/um)";
+constexpr char kWavelengthTitle[] = "Wavelength (µm)";
+constexpr char kGainTitle[] = "Gain (1/µm)";
 constexpr double kMicronsPerCm = 1e4;
 constexpr int kBlack = 1, kBlue = 2, kGreen = 3, kGrey = 9;
 
@@ -62,7 +62,7 @@ Family StackedSpectra(const TdtwLorentzModel& model, const GainSpectra& spectra,
     const TdtwGainFitSettings& settings = model.GetFitSettings();
     const std::vector<double>& grid = model.GetTable().densities;
     Family family{"Stacked gain spectra", kWavelengthTitle, SimulationWavelengths(settings)};
-    family.curves.push_back({std::vector<double>(family.x.size()), "Fitted Gain (1/um)", kBlack});
+    family.curves.push_back({std::vector<double>(family.x.size()), "Fitted Gain (1/µm)", kBlack});
     for (const double density : interpolated ? InterpolatedDensities(grid, vzChartW::kMaxYSets) : grid) {
         const bool extrapolated = IsExtrapolated(density, settings);
         family.curves.push_back(
@@ -79,9 +79,9 @@ Family PeakProperty(int kind, const TdtwLorentzModel& model, const GainSpectra& 
         double GainPeak::*property;
         const char *title, *fitted, *sampled;
     } kPlots[] = {
-        {&GainPeak::value, "Maximum Gain", "Fitted Maximum Gain (1/um)", "Sample Maximum Gain (1/um)"},
-        {&GainPeak::curvature, "Gain Peak Curvature", "Fitted Peak Curvature (1/um2)", "Sample Peak Curvature (1/um2)"},
-        {&GainPeak::wavelength, "Peak Wavelength", "Fitted Peak Wavelength (um)", "Sample Peak Wavelength (um)"},
+        {&GainPeak::value, "Maximum Gain", "Fitted Maximum Gain (1/µm)", "Sample Maximum Gain (1/µm)"},
+        {&GainPeak::curvature, "Gain Peak Curvature", "Fitted Peak Curvature (1/µm²)", "Sample Peak Curvature (1/µm²)"},
+        {&GainPeak::wavelength, "Peak Wavelength", "Fitted Peak Wavelength (µm)", "Sample Peak Wavelength (µm)"},
     };
     const auto& plot = kPlots[kind - kMaximumGain];
     PeakCurve curve = ComparePeaks(model, spectra, t, plot.property, interpolated);

@@ -62,7 +62,7 @@ std::unique_ptr<vzPlotraneW> FunctionChart(GratingSet& set, int kind, int numPoi
     if (error) return nullptr;
     auto chart = std::make_unique<vzChartW>(0, numPoints - 1);
     chart->SetXData(positions.data(), "z/SectionLength");
-    chart->SetYData(values.data(), kind == kGratingPeriod ? "period/um" : "Apodisation Function");
+    chart->SetYData(values.data(), kind == kGratingPeriod ? "period/µm" : "Apodisation Function");
     chart->Plot();
     return chart;
 }

@@ -56,7 +56,7 @@ private:
 bool EditGratingSet(wxWindow& frame, GratingSet& set) {
     ktPropertyEditor sheet(&frame, "Grating Set", SheetPosition(frame));
     sheet.AddProp("gOrder", "order of the Bragg reflection", set.gOrder, "");
-    sheet.AddProp("gPeriod", "period of all profiles", set.gPeriod, "[um]", kFormat);
+    sheet.AddProp("gPeriod", "period of all profiles", set.gPeriod, "µm", kFormat);
     sheet.AddProp(
         "chirpFunc",
         "chirp function(Z), where Z=z/L - defines chirping of period: grating period(Z) = gPeriod*chirpFunc(Z)",

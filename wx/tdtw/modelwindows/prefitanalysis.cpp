@@ -31,7 +31,7 @@ TdtwFitSettingsEditor::TdtwFitSettingsEditor(wxWindow* parent, TdtwGainFitSettin
     };
     AddSubheader("TDCalculator Settings (read only)");
     AddProp("tStep", "tStep of TDTW simulation", settings.tStep, "ns", "%.8g", true);
-    AddProp("lambdaCentre", "Central wavelength of TDTW simulation", settings.lambdaCentre, "um", "%.8g", true);
+    AddProp("lambdaCentre", "Central wavelength of TDTW simulation", settings.lambdaCentre, "µm", "%.8g", true);
 
     AddSubheader("Basic Settings");
     add("endN", "Carrier density at which to end fitting", settings.endN, "cm^-3");
@@ -68,7 +68,7 @@ TdtwFitSettingsEditor::TdtwFitSettingsEditor(wxWindow* parent, TdtwGainFitSettin
     AddSubheader("Scaling Options");
     add("gainScale", "Factor by which to scale sample spectra gain values", settings.gainScale);
     add("NScale", "Factor by which to scale sample carrier density values", settings.NScale);
-    add("lambdaShift", "Amount by which to shift sample spectra", settings.lambdaShift, "um");
+    add("lambdaShift", "Amount by which to shift sample spectra", settings.lambdaShift, "µm");
 
     GetPanel().GetGrid().Bind(wxEVT_PROPEDITOR_CHANGED, [this](wxPropEditorEvent& event) {
         event.Skip();

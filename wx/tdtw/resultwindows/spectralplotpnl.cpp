@@ -142,7 +142,7 @@ void SpectralPlotPnl::ShowResolutions() {
     SetDlgItemText("IDC_XCENTRE", ktFormat("%.5f", centre));
     SetDlgItemText("IDC_UNIT1", byFrequency ? "MHz" : "nm");
     SetDlgItemText("IDC_UNIT2", byFrequency ? "MHz" : "nm");
-    SetDlgItemText("IDC_UNIT3", byFrequency ? "THz" : "um");
+    SetDlgItemText("IDC_UNIT3", byFrequency ? "THz" : "µm");
 }
 
 // From the controls to the analyser

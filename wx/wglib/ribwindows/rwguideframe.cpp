@@ -46,7 +46,7 @@ void RWGuideFrame::ShowSliceStatus() {
     const RWGsliceData* slice = GetGuide() ? GetGuide()->slices.get_ptr(currentSlice_) : nullptr;
     if (!slice) return SetStatusText({});
     const KTString slabName = GetGuide()->GetSlabName(currentSlice_, getProjectNode());
-    SetStatusText(ToWx(ktFormat("width: %gum ; etch: %gum ; slab: %s", slice->width.GetValue(), slice->etch.GetValue(),
+    SetStatusText(ToWx(ktFormat("width: %gµm ; etch: %gµm ; slab: %s", slice->width.GetValue(), slice->etch.GetValue(),
                                 slabName.Chars())));
 }
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <ranges>
 #include <set>
 
 #include "common/geometry/rectangles.h"
@@ -404,17 +405,25 @@ RectT<int> vzChartPlotter::EmptiestCorner(int width, int height) const {
     });
 }
 
-/// Without a ground of its own, so that it hides no data.
+/// Without a ground of its own, so that it hides no data. In a narrow chart its letters are smaller.
 void vzChartPlotter::DrawKey() {
-    chart_.SetTextStyle(chart_.Font(), 0, kKeyTextShare * chart_.TextSize(), -1);
+    const float size = kKeyTextShare * chart_.TextSize();
+    chart_.SetTextStyle(chart_.Font(), 0, size, -1);
     chart_.TextAlign(kvzAlignLeft, kvzAlignMiddle);
     const vzTextStyle& style = chart_.DrawingState().text;
-    const int rowHeight = chart_.ToUnit(kvzTextHeadroom * vzTextHeight(style)) + chart_.TextGap() / 2;
     const int sampleLength = 2 * chart_.CharWidth(), indent = sampleLength + chart_.TextGap();
 
     std::vector<std::string> texts;
-    int widest = 0;
-    for (const int k : key_) widest = std::max(widest, vzTextWidth(texts.emplace_back(KeyText(k)), style));
+    for (const int k : key_) texts.push_back(KeyText(k));
+    const auto widestText = [&] {
+        return std::ranges::max(texts |
+                                std::views::transform([&](const auto& text) { return vzTextWidth(text, style); }));
+    };
+    const int room = chart_.PlotRect().right - chart_.PlotRect().left - 2 * chart_.CharWidth() - indent;
+    if (const int width = widestText(); width > room && room > 0)
+        chart_.SetTextStyle(chart_.Font(), 0, size * static_cast<float>(room) / static_cast<float>(width), -1);
+    const int widest = widestText();
+    const int rowHeight = chart_.ToUnit(kvzTextHeadroom * vzTextHeight(style)) + chart_.TextGap() / 2;
     const RectT<int> box = EmptiestCorner(indent + widest, rowHeight * static_cast<int>(key_.size()));
 
     for (int row = 0; const int k : key_) {
