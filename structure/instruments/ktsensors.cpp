@@ -117,6 +117,7 @@ bool ktModeSensorZX::WriteContent(FBuff& out) {
 
 bool ktModeSensorZX::ReadContent(TextBlock& in) {
     if (!ktSensorZX::ReadContent(in) || !ReadModeLines(in)) return false;
+    CheckWavelengthRead();
     ktLayerPolarisationField.Check(polarisation, in, GetTypeName());
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
     if (in.VersionAtLeast(1, 1)) mode.importFile = ktReadQuotedLine(in);
