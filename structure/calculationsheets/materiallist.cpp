@@ -12,6 +12,7 @@
 
 namespace {
 
+constexpr int kAutomatic = 1;
 constexpr const char* kEpsModels =
     "Automatic;Debye medium;Drude model;Lorentz medium;Static material;Static gain;Dynamic gain";
 constexpr const char* kMuModels = "Automatic;Drude model;Lorentz medium;Static material";
@@ -104,7 +105,8 @@ private:
 
 /// The reference to the material is not published, so its rows have variables of their own.
 struct EditedMaterial : Copied<ktFDTDMaterialParameters> {
-    EditedMaterial() = default;
+    /// For New. Its models are automatic until the user chooses them.
+    EditedMaterial() { object.eps.model = object.mu.model = kAutomatic; }
     EditedMaterial(const ktFDTDMaterialParameters& entry, const MaterialNames& names) {
         object.DeepCopyFrom(entry);
         material = names.IndexOf(entry.material.GetName());
