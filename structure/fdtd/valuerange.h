@@ -9,13 +9,15 @@ enum class ktValueRange { kAny, kPositive, kNotNegative };
 /// Such as "must be greater than 0"; empty for a number in the range.
 KTString ktFindRangeFault(ktValueRange range, double number);
 
-/// For SetParam: assigns, and takes that back with a message when it brings the number out of its range.
+/// For SetParam: assigns, and takes that back with a message when it brings the number out of its range. An expression
+/// that cannot be evaluated yet stays.
 template <class T>
 void ktAssignInRange(ktAppObject& owner, const char* name, ktParameter<T>& number, ktValueRange range, auto assign) {
     const ktParameter<T> before = number;
     owner.StartChange();
     assign();
-    const KTString fault = error || number == before ? "" : ktFindRangeFault(range, number.GetValue());
+    const bool canTell = !error && number != before && number.GetFault().Empty();
+    const KTString fault = canTell ? ktFindRangeFault(range, number.GetValue()) : "";
     if (!fault.Empty()) {
         number = before;
         error.set("The %s in the %s %s.\n", name, owner.GetTypeName(), fault.Chars());

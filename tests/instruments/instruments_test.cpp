@@ -82,6 +82,8 @@ TEST_F(Instruments, AWavelengthStaysGreaterThanNothing) {
         for (const char* value : {"0", "-w", "-1e-9"})
             EXPECT_THAT(FailureOf((path + value).Str()), HasSubstr("must be greater than 0"));
         EXPECT_EQ(Ask({"wavelength"}), "1.55");
+        Do((path + "later").Str());
+        EXPECT_EQ(Ask({"wavelength"}), "later") << "it may get its variable yet";
     }
 }
 
