@@ -7,7 +7,9 @@
 #include "editor/document/ktdevice.h"
 #include "structure/calculationsheets/parameterrows.h"
 #include "structure/fdtd/ktfdtdmaterials.h"
+#include "ui/grid/propertygrid.h"
 #include "ui/sheets/listeditordialog.h"
+#include "ui/sheets/properties.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -114,31 +116,29 @@ struct EditedMaterial : Copied<ktFDTDMaterialParameters> {
         y = entry.material.GetYParam();
     }
 
-    /// A composition that was not entered becomes the material's default.
-    void ApplyMaterial(const MaterialNames& names) {
+    /// After an edit: takes the material that was chosen, with its default composition, or else what was entered.
+    void Follow(const MaterialNames& names) {
         ktMaterialRef& reference = object.material;
-        const bool xEntered = x != reference.GetXParam(), yEntered = y != reference.GetYParam();
-        if (const MaterB* chosen = names.GetMaterial(material))
-            reference.SetMaterial(*chosen);
-        else
-            reference.SetName(names.GetName(material));
-        if (xEntered && reference.HasXParam()) reference.SetXParam(x);
-        if (yEntered && reference.HasYParam()) reference.SetYParam(y);
+        const MaterB* chosen = names.GetMaterial(material);
+        if (reference.GetName() != names.GetName(material)) {
+            chosen ? reference.SetMaterial(*chosen) : reference.SetName(names.GetName(material));
+        } else {
+            if (x != reference.GetXParam() && (chosen ? chosen->UsesMx() : reference.HasXParam())) {
+                reference.SetHasXParam(true);
+                reference.SetXParam(x);
+            }
+            if (y != reference.GetYParam() && (chosen ? chosen->UsesMy() : reference.HasYParam())) {
+                reference.SetHasYParam(true);
+                reference.SetYParam(y);
+            }
+        }
+        x = reference.GetXParam();
+        y = reference.GetYParam();
     }
 
     int material = 0;
     ktParameter<double> x, y;
 };
-
-void AddMaterialRows(ktPropertyRows& rows, EditedMaterial& edited, const MaterialNames& names) {
-    rows.AddSubheader("Material");
-    rows.AddProp("Material", "material of the materials database to which these parameters apply", edited.material,
-                 names.GetLabels(), nullptr);
-    rows.AddProp("XParam", "x-parameter for the material (ignored if the material has no x-parameter)", edited.x, "",
-                 nullptr);
-    rows.AddProp("YParam", "y-parameter for the material (ignored if the material has no y-parameter)", edited.y, "",
-                 nullptr);
-}
 
 KTString UsedFor(const char* model) {
     return KTString(" (used if the model is ") + model + ")";
@@ -174,27 +174,64 @@ void AddModelRows(ktPropertyRows& rows, wxWindow* dialog, ktFDTDMaterialParamete
     AddCommonModels(rows, dialog, entry.mu, "Mu");
 }
 
+wxString Describe(const ktMaterialRef& material) {
+    KTString text = material.GetName().Empty() ? "(undefined)" : material.GetName();
+    if (material.HasXParam()) text += "(" + material.GetXParam().GetValueString();
+    if (material.HasYParam()) text += ", " + material.GetYParam().GetValueString();
+    return ToWx(material.HasXParam() ? text + ")" : text);
+}
+
+class MaterialsDialog : public ktHomoListEditorDlg<EditedMaterial> {
+public:
+    MaterialsDialog(wxWindow* parent, const wxPoint& position, List<EditedMaterial>& materials,
+                    ktFDTDMaterialParamsDatabase& database, const MaterialNames& names)
+        : ktHomoListEditorDlg(parent, &materials, "Dispersive Materials", position, {720, 640}), names_(names) {
+        setListLineFunction([](const EditedMaterial& item, int) { return Describe(item.object.material); });
+        EditedMaterial& shown = GetWorkingItem();
+        shown.object.SetParent(&database);
+        AddMaterialRows(shown);
+        AddModelRows(*this, this, shown.object);
+    }
+
+    void NewElement(int index) override {
+        ktHomoListEditorDlg::NewElement(index);
+        GetWorkingItem().Follow(names_);
+        *GetItem(index) = GetWorkingItem();
+    }
+
+    void SelectElement(int index) override {
+        GetWorkingItem().Follow(names_);
+        for (wxPropEditorRow* row : compositionRows_)
+            PropEd()->GetGrid().SetRowValue(row, PropEd()->GetProperty(PropEd()->GetRowIndex(row))->PropertyToCell());
+        ktHomoListEditorDlg::SelectElement(index);
+    }
+
+private:
+    void AddMaterialRows(EditedMaterial& shown) {
+        const auto addParameter = [this](const char* name, const char* help, ktParameter<double>& parameter) {
+            compositionRows_.push_back(AddProp(name, help, parameter, "", nullptr));
+        };
+        AddSubheader("Material");
+        AddProp("Material", "material of the materials database to which these parameters apply", shown.material,
+                names_.GetLabels(), nullptr);
+        addParameter("XParam", "x-parameter for the material (ignored if the material has no x-parameter)", shown.x);
+        addParameter("YParam", "y-parameter for the material (ignored if the material has no y-parameter)", shown.y);
+    }
+
+    const MaterialNames& names_;
+    std::vector<wxPropEditorRow*> compositionRows_;
+};
+
 }  // namespace
 
 bool ktEditDispersiveMaterials(wxWindow* parent, const wxPoint& position, ktFDTDMaterialParamsDatabase& database) {
     const MaterialNames names(database.GetDevice(), database);
     List<EditedMaterial> materials;
     for (int i = 1; i <= database.GetNumEntries(); ++i) materials.append({*database.GetEntry(i), names});
-
-    ktHomoListEditorDlg<EditedMaterial> dialog(parent, &materials, "Dispersive Materials", position, {720, 640});
-    dialog.setListLineFunction([&names](const EditedMaterial& item, int) {
-        const KTString& name = names.GetName(item.material);
-        return name.Empty() ? wxString("(undefined)") : ToWx(name);
-    });
-    EditedMaterial& shown = dialog.GetWorkingItem();
-    shown.object.SetParent(&database);
-    AddMaterialRows(dialog, shown, names);
-    AddModelRows(dialog, &dialog, shown.object);
-    if (!dialog.Execute()) return false;
+    if (!MaterialsDialog(parent, position, materials, database, names).Execute()) return false;
 
     std::vector<std::unique_ptr<ktFDTDMaterialParameters>> entries;
-    for (EditedMaterial& item : materials) {
-        item.ApplyMaterial(names);
+    for (const EditedMaterial& item : materials) {
         entries.push_back(std::make_unique<ktFDTDMaterialParameters>());
         entries.back()->SetParent(&database);
         entries.back()->DeepCopyFrom(item.object);

@@ -89,7 +89,11 @@ TEST_F(CalculationSheets, AllThatIsEditedInThemIsOneStep) {
         EXPECT_EQ(sheet.Text("Scanner"), "w from 0 to 1");
         sheet.OpenSheet("Materials", [](SheetUser& materials) {
             Press(materials, ktHomoListEditorBase::kNewId);
+            materials.Enter("XParam", "0.5");
+            EXPECT_EQ(materials.Text("XParam"), "0") << "GaAs has no composition";
             materials.Choose("Material", "AlGaAs");
+            EXPECT_EQ(materials.Text("XParam"), "0.2");
+            materials.Enter("XParam", "0.3");
             materials.Choose("EpsModel", "Lorentz medium");
             materials.OpenSheet("EpsLorentzPoles", [](SheetUser& poles) {
                 Press(poles, ktHomoListEditorBase::kNewId);
@@ -107,7 +111,7 @@ TEST_F(CalculationSheets, AllThatIsEditedInThemIsOneStep) {
     EXPECT_EQ(Fdtd().scanner.GetActions().at(0).command, "a.save(\"x,y\")");
     const std::string record = Record();
     for (const char* part :
-         {"\"AlGaAs\" // materialname", "\"GaAs\" // materialname", "\"w/7\"", "0.200000 0.000000 // has"})
+         {"\"AlGaAs\" // materialname", "\"GaAs\" // materialname", "\"w/7\"", "0.300000 0.000000 // has"})
         EXPECT_THAT(record, HasSubstr(part));
     Node().GetCommandManager().Undo();
     EXPECT_EQ(Record(), before);
