@@ -52,7 +52,7 @@ void ktSensor::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 void ktSensor::OnPaste(ktDevice& document) {
     constexpr const char* kPrefix = "Copy of ";
     ktInstrument::OnPaste(document);
-    if (!name.View().starts_with(kPrefix)) SetName(kPrefix + name);
+    if (!name.Empty() && !name.View().starts_with(kPrefix)) SetName(kPrefix + name);
 }
 
 bool ktSensor::WriteContent(FBuff& out) {
