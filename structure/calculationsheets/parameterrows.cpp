@@ -22,9 +22,8 @@ public:
         const wxString text = value.GetString();
         ktParameter<T> entered;
         entered.SetValueOrExpression(nameSpace_, FromWx(text.substr(0, text.find(" = "))));
-        if (!entered.GetFault().Empty()) return {};
-        const KTString fault = ktFindRangeFault(range_, entered.GetValue());
-        return fault.Empty() ? wxString() : ToWx("The number " + fault + ".");
+        if (!entered.GetFault().Empty() || ktIsInRange(entered.GetValue(), range_)) return {};
+        return wxString::Format("The number must be %s.", ktDescribeRange(range_));
     }
 
 private:
@@ -53,7 +52,9 @@ std::string PublishedName(std::string name) {
 Row* AddRow(ktPropertyRows& rows, ktParameterSet& set, const ktParameterRow& row, const KTString& prefix,
             const KTString& note) {
     const ktParameterSet::Value& value = set.GetDeclared(PublishedName(row.name));
-    const KTString name = prefix + row.name, help = value.description + note;
+    const KTString name = prefix + row.name;
+    const KTString range = ktDescribeRange(value.range);
+    const KTString help = value.description + note + (range.Empty() ? "" : "; " + range);
     const auto add = [&]<class T>(T* variable) -> Row* {
         if constexpr (std::same_as<T, KTObject>)
             return nullptr;

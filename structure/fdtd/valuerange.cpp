@@ -1,7 +1,17 @@
 #include "structure/fdtd/valuerange.h"
 
-KTString ktFindRangeFault(ktValueRange range, double number) {
-    if (range == ktValueRange::kPositive && !(number > 0)) return "must be greater than 0";
-    if (range == ktValueRange::kNotNegative && !(number >= 0)) return "must not be less than 0";
-    return "";
+bool ktIsInRange(double number, ktValueRange range) {
+    switch (range) {
+        case ktValueRange::kPositive: return number > 0;
+        case ktValueRange::kNotNegative: return number >= 0;
+        default: return true;
+    }
+}
+
+const char* ktDescribeRange(ktValueRange range) {
+    switch (range) {
+        case ktValueRange::kPositive: return "greater than 0";
+        case ktValueRange::kNotNegative: return "at least 0";
+        default: return "";
+    }
 }

@@ -6,8 +6,9 @@
 /// Where a number must lie to have a meaning.
 enum class ktValueRange { kAny, kPositive, kNotNegative };
 
-/// Such as "must be greater than 0"; empty for a number in the range.
-KTString ktFindRangeFault(ktValueRange range, double number);
+bool ktIsInRange(double number, ktValueRange range);
+/// Such as "greater than 0"; empty for kAny.
+const char* ktDescribeRange(ktValueRange range);
 
 /// For SetParam: assigns, and takes that back with a message when it brings the number out of its range. An expression
 /// that cannot be evaluated yet stays.
@@ -16,11 +17,9 @@ void ktAssignInRange(ktAppObject& owner, const char* name, ktParameter<T>& numbe
     const ktParameter<T> before = number;
     owner.StartChange();
     assign();
-    const bool canTell = !error && number != before && number.GetFault().Empty();
-    const KTString fault = canTell ? ktFindRangeFault(range, number.GetValue()) : "";
-    if (!fault.Empty()) {
+    if (!error && number != before && number.GetFault().Empty() && !ktIsInRange(number.GetValue(), range)) {
         number = before;
-        error.set("The %s in the %s %s.\n", name, owner.GetTypeName(), fault.Chars());
+        error.set("The %s in the %s must be %s.\n", name, owner.GetTypeName(), ktDescribeRange(range));
     }
     owner.FinishChange();
 }
@@ -29,9 +28,8 @@ void ktAssignInRange(ktAppObject& owner, const char* name, ktParameter<T>& numbe
 /// since its variables may yet change.
 template <class T>
 void ktKeepInRange(const char* name, ktParameter<T>& number, ktValueRange range, const ktParameter<T>& before) {
-    const KTString fault = number.IsValue() ? ktFindRangeFault(range, number.GetValue()) : "";
-    if (fault.Empty()) return;
-    wlprintf("Invalid %s: %s\n   it %s\n   reverting to %s\n", name, number.GetExpression().Chars(), fault.Chars(),
-             before.GetExpression().Chars());
+    if (!number.IsValue() || ktIsInRange(number.GetValue(), range)) return;
+    wlprintf("Invalid %s: %s\n   it must be %s\n   reverting to %s\n", name, number.GetExpression().Chars(),
+             ktDescribeRange(range), before.GetExpression().Chars());
     number = before;
 }
