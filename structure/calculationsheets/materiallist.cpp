@@ -35,7 +35,6 @@ struct Copied {
 
 // Poles
 
-/// The rows of the pole are also what its line in the list shows.
 template <class Pole>
 bool EditPoles(wxWindow* parent, const wxPoint& position, const char* title, ktFDTDPoleModel& model,
                const std::vector<ktParameterRow>& rows) {
@@ -174,11 +173,13 @@ void AddModelRows(ktPropertyRows& rows, wxWindow* dialog, ktFDTDMaterialParamete
     AddCommonModels(rows, dialog, entry.mu, "Mu");
 }
 
+/// Such as "AlGaAs(0.3)".
 wxString Describe(const ktMaterialRef& material) {
-    KTString text = material.GetName().Empty() ? "(undefined)" : material.GetName();
-    if (material.HasXParam()) text += "(" + material.GetXParam().GetValueString();
-    if (material.HasYParam()) text += ", " + material.GetYParam().GetValueString();
-    return ToWx(material.HasXParam() ? text + ")" : text);
+    if (material.GetName().Empty()) return "(undefined)";
+    if (!material.HasXParam()) return ToWx(material.GetName());
+    KTString composition = material.GetXParam().GetValueString();
+    if (material.HasYParam()) composition += ", " + material.GetYParam().GetValueString();
+    return ToWx(material.GetName() + "(" + composition + ")");
 }
 
 class MaterialsDialog : public ktHomoListEditorDlg<EditedMaterial> {
