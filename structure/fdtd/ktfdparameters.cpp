@@ -31,16 +31,17 @@ bool IsOneOrTwo(int choice) {
 ktFDParameters::ktFDParameters() {
     AdoptMember(scanner);
     Declare("discretisation", &discretisation, "1 for optimised discretisation or 2 for regular discretisation");
-    Declare("resolution", &resolution, "resolution in " + ktMicronsString);
+    Declare("resolution", &resolution, "resolution in " + ktMicronsString, ktValueRange::kPositive);
     Declare("priority", &priority,
             "0 to prioritise uniform triangle size through 1 to prioritise large angles when generating mesh");
-    Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString);
+    Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString, ktValueRange::kPositive);
     for (std::size_t i = 0; i < sides.size(); ++i)
         Declare(KTString("boundaryconditions") + kSides[i].name, &sides[i].boundaryCondition,
                 ktFormat("1 for electric or 2 for magnetic boundary conditions %s of the device", kSides[i].place));
     for (std::size_t i = 0; i < sides.size(); ++i)
         Declare(KTString("pmlthickness") + kSides[i].name, &sides[i].pmlThickness,
-                ktFormat("thickness of Perfect Matched Layer %s of the device in ", kSides[i].place) + ktMicronsString);
+                ktFormat("thickness of Perfect Matched Layer %s of the device in ", kSides[i].place) + ktMicronsString,
+                ktValueRange::kNotNegative);
     Declare("", &scanner, "scanner parameters");
 }
 
@@ -69,7 +70,7 @@ bool ktFDParameters::ReadMesh(TextBlock& in) {
         if (!ReadLine(in, names, kEngine)) return false;
     }
     if (!IsOneOrTwo(discretisation))
-        SyntaxErr(
+        wlprintf(
             "Invalid discretisation: %d\n   in FEFD parameters: %s   discretisation must be 1 for optimised "
             "discretisation or 2 for regular discretisation\n   setting to default\n",
             std::exchange(discretisation, 1), in.getLastLine());
@@ -79,7 +80,7 @@ bool ktFDParameters::ReadMesh(TextBlock& in) {
 bool ktFDParameters::ReadBoundaryConditions(TextBlock& in) {
     if (!ReadLine(in, kBoundaryLine, kEngine)) return false;
     if (!std::ranges::all_of(sides, IsOneOrTwo, &Side::boundaryCondition))
-        SyntaxErr(
+        wlprintf(
             "Invalid boundary conditions in FEFD parameters: %s   boundary conditions must be 1 for electric or 2 for "
             "magnetic\n   defaulting to electric\n",
             in.getLastLine());

@@ -149,6 +149,12 @@ int ktFDTDMaterialParamsDatabase::IndexOfEntry(const ktAppObject* entry) const {
     return i > 0 ? i : -1;
 }
 
+void ktFDTDMaterialParamsDatabase::SetEntries(std::vector<std::unique_ptr<ktFDTDMaterialParameters>> entries) {
+    const ktChange change(*this);
+    entries_ = std::move(entries);
+    for (const auto& entry : entries_) Adopt(*entry);
+}
+
 int ktFDTDMaterialParamsDatabase::AddEntry(std::unique_ptr<ktFDTDMaterialParameters> entry) {
     const ktChange change(*this);
     Adopt(*entries_.emplace_back(std::move(entry)));

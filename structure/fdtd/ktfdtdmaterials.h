@@ -60,6 +60,8 @@ public:
     ktFDTDMaterialParameters* GetEntry(int i) const { return ktElementAt(entries_, i); }
     /// -1 when it is absent.
     int IndexOfEntry(const ktAppObject* entry) const;
+    /// In the place of all that are there.
+    void SetEntries(std::vector<std::unique_ptr<ktFDTDMaterialParameters>> entries);
     /// Answers the number of entries.
     int AddEntry(std::unique_ptr<ktFDTDMaterialParameters> entry);
     void RemoveEntry(int i);

@@ -88,6 +88,8 @@ public:
     static constexpr int kMaxPoles = 1000;
 
     int GetNumPoles() const { return static_cast<int>(poles_.size()); }
+    /// Null out of range.
+    ktFDTDModel* GetPole(int i) const { return ktElementAt(poles_, i); }
     /// A number below 0 or above kMaxPoles is refused in `error`.
     void SetNumPoles(int count);
     /// Answers the number of poles.

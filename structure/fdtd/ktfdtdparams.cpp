@@ -111,14 +111,15 @@ void ktFDTDParameters::DeclareGrid() {
             "c.t /microns if durationspec is 3)");
     Declare("centralwavelength", &centralWavelength,
             "wavelength used for material calculations and sensor corrections in " + ktMicronsString +
-                ", or zero to use the excitor wavelength");
+                ", or zero to use the excitor wavelength",
+            ktValueRange::kNotNegative);
     Declare("gridtype", &gridType, "1 to match a lattice in the device or 2 to use a square grid regardless");
-    Declare("gridspacing", &gridSpacing, "grid spacing in " + ktMicronsString);
+    Declare("gridspacing", &gridSpacing, "grid spacing in " + ktMicronsString, ktValueRange::kPositive);
 }
 
 void ktFDTDParameters::DeclareBoundaries() {
     const KTString thicknessHelp = "thickness of Perfect Matched Layer in grid cells";
-    Declare("pmlthickness", &pmlThickness, thicknessHelp);
+    Declare("pmlthickness", &pmlThickness, thicknessHelp, ktValueRange::kNotNegative);
     Declare("pmlstructure", &pmlStructure,
             "1 to match the structure of the PML to the edges of the device or 2 to extend the structure of the device "
             "into the PML");
@@ -131,15 +132,17 @@ void ktFDTDParameters::DeclareBoundaries() {
         Declare(names.flag, &sides[i].overridden,
                 "1 to override the PML thickness and boundary condition in " + names.direction +
                     " or 0 to use the defaults");
-        Declare(names.thickness, &sides[i].pmlThickness, thicknessHelp + where);
+        Declare(names.thickness, &sides[i].pmlThickness, thicknessHelp + where, ktValueRange::kNotNegative);
         Declare(names.condition, &sides[i].boundaryCondition, kBoundaryHelp + where);
     }
 }
 
 void ktFDTDParameters::DeclareMaterials() {
     const KTString limit = " wavelength for which epsilon is modelled in dispersive materials in " + ktMicronsString;
-    Declare("minwavelength", &minWavelength, "minimum" + limit + ", or zero to use 0.875 times the central wavelength");
-    Declare("maxwavelength", &maxWavelength, "maximum" + limit + ", or zero to use 1.125 times the central wavelength");
+    Declare("minwavelength", &minWavelength, "minimum" + limit + ", or zero to use 0.875 times the central wavelength",
+            ktValueRange::kNotNegative);
+    Declare("maxwavelength", &maxWavelength, "maximum" + limit + ", or zero to use 1.125 times the central wavelength",
+            ktValueRange::kNotNegative);
     Declare("mixingtolerance", &mixingTolerance,
             "percentage tolerance with which different materials in the same grid cell are mixed");
     Declare("epsilontolerance", &epsilonTolerance,
@@ -154,9 +157,10 @@ void ktFDTDParameters::DeclareMaterials() {
 
 void ktFDTDParameters::DeclareSensors() {
     Declare("sensorminwavelength", &sensorMinWavelength,
-            "minimum wavelength for plotting sensor fields and fluxes, or zero for no minimum");
+            "minimum wavelength for plotting sensor fields and fluxes, or zero for no minimum",
+            ktValueRange::kNotNegative);
     Declare("sensortimeundersample", &sensorTimeUndersample,
-            "number of time steps between successive samples of field in sensors");
+            "number of time steps between successive samples of field in sensors", ktValueRange::kPositive);
     Declare("sensorintegrateflux", &sensorIntegrateFlux,
             "1 to integrate flux through sensors over the FDTD calculation or 0 otherwise");
     Declare("sensorspectrumrange", &sensorSpectrumRange,
@@ -236,12 +240,12 @@ bool ktFDTDParameters::ReadDuration(TextBlock& in) {
     }
 
     if (numDimensions != 2 && numDimensions != 3)
-        SyntaxErr(
+        wlprintf(
             "Invalid number of dimensions: %d\n   in FDTD parameters: %s   number of dimensions must be 2 or 3\n"
             "   setting to 3 dimensions\n",
             std::exchange(numDimensions, 3), in.getLastLine());
     if (!IsChoice(durationSpec, 3)) {
-        SyntaxErr(
+        wlprintf(
             "Invalid duration specification: %d\n   in FDTD parameters: %s   duration specification must be 1, 2 or 3 "
             "for t /time steps, t /femtoseconds or c.t /microns respectively\n"
             "   reverting to default duration specification and duration\n",
@@ -254,7 +258,7 @@ bool ktFDTDParameters::ReadDuration(TextBlock& in) {
 bool ktFDTDParameters::ReadGrid(TextBlock& in) {
     if (!ReadLine(in, kGridLine, "FDTD")) return false;
     if (!IsChoice(gridType, 2))
-        SyntaxErr(
+        wlprintf(
             "Invalid grid type: %d\n   in FDTD parameters: %s   grid type must be 1 to match a lattice in the device "
             "or 2 to use a square grid regardless\n   setting to match the lattice\n",
             std::exchange(gridType, 1), in.getLastLine());
@@ -265,7 +269,7 @@ bool ktFDTDParameters::ReadPml(TextBlock& in) {
     if (!ReadLine(in, in.getMinorVer() >= kPmlStructure ? kPmlLine : "pmlthickness pmlfactor pmlexponent", "PML"))
         return false;
     if (!IsChoice(pmlStructure, 2))
-        SyntaxErr(
+        wlprintf(
             "Invalid PML structure: %d\n   in PML parameters: %s   PML structure must be 1 or 2\n"
             "   setting to default\n",
             std::exchange(pmlStructure, 1), in.getLastLine());
@@ -277,11 +281,11 @@ bool ktFDTDParameters::ReadBoundaries(TextBlock& in) {
     if (in.getMinorVer() < kBoundaries) return true;
     if (!ReadLine(in, "boundarycondition", "boundary condition")) return false;
     if (!IsChoice(boundaryCondition, kPeriodic))
-        SyntaxErr("Invalid boundary condition: %d\n   in boundary condition parameters: %s%s",
-                  std::exchange(boundaryCondition, kElectric), in.getLastLine(), kBoundaryAdvice);
+        wlprintf("Invalid boundary condition: %d\n   in boundary condition parameters: %s%s",
+                 std::exchange(boundaryCondition, kElectric), in.getLastLine(), kBoundaryAdvice);
     for (std::size_t i = 0; i < sides.size(); ++i)
         if (!ReadSide(in, i)) return false;
-    PairPeriodicSides(in.getLastLine());
+    PairPeriodicSides();
     return true;
 }
 
@@ -295,18 +299,23 @@ bool ktFDTDParameters::ReadSide(TextBlock& in, std::size_t i) {
     Side& side = sides[i];
     side.overridden = flag == 1;
     if (!IsChoice(side.boundaryCondition, kPeriodic))
-        SyntaxErr("Invalid boundary condition in %s: %d\n   in override parameters: %s%s", names.direction.Chars(),
-                  std::exchange(side.boundaryCondition, kElectric), in.getLastLine(), kBoundaryAdvice);
+        wlprintf("Invalid boundary condition in %s: %d\n   in override parameters: %s%s", names.direction.Chars(),
+                 std::exchange(side.boundaryCondition, kElectric), in.getLastLine(), kBoundaryAdvice);
     return true;
 }
 
-void ktFDTDParameters::PairPeriodicSides(const char* line) {
+void ktFDTDParameters::PairPeriodicSides() {
+    const auto isPeriodic = [this](const Side& side) {
+        return (side.overridden ? side.boundaryCondition : boundaryCondition) == kPeriodic;
+    };
     for (std::size_t i = 0; i < sides.size(); ++i) {
         const std::size_t opposite = i % 2 ? i - 1 : i + 1;
-        if (sides[i].boundaryCondition != kPeriodic || sides[opposite].boundaryCondition == kPeriodic) continue;
-        SyntaxErr(
-            "Periodic boundary condition in %s but not %s\n   in override parameters: %s   setting both to periodic\n",
-            SideNames(i).direction.Chars(), SideNames(opposite).direction.Chars(), line);
+        if (!sides[i].overridden || !isPeriodic(sides[i]) || isPeriodic(sides[opposite])) continue;
+        wlprintf("Periodic boundary condition in %s but not %s\n   setting both to periodic\n",
+                 SideNames(i).direction.Chars(), SideNames(opposite).direction.Chars());
+        const ktChange change(*this);
+        if (!sides[opposite].overridden) sides[opposite].pmlThickness = pmlThickness;
+        sides[opposite].overridden = true;
         sides[opposite].boundaryCondition = kPeriodic;
     }
 }
@@ -359,7 +368,7 @@ bool ktFDTDParameters::ReadFourier(TextBlock& in) {
 
     if (!ReadLine(in, kFourierLine, kSubject)) return false;
     if (!IsChoice(fourierSpec, 3)) {
-        SyntaxErr(
+        wlprintf(
             "Invalid Fourier transform specification: %d\n   in FDTD parameters: %s   Fourier transform specification "
             "must be 1, 2 or 3 for t /time steps, t /femtoseconds or c.t /microns respectively\n"
             "   reverting to default Fourier transform specification, start and length\n",
@@ -368,7 +377,7 @@ bool ktFDTDParameters::ReadFourier(TextBlock& in) {
         fourierLength = 0.0;
     }
     if (!IsChoice(fourierWindow, 4))
-        SyntaxErr(
+        wlprintf(
             "Invalid Fourier window: %d\n   in FDTD parameters: %s   Fourier window must be 1, 2, 3 or 4 for square, "
             "Bartlett, Hann or Welch respectively\n   reverting to default Fourier transform window\n",
             std::exchange(fourierWindow, 1), in.getLastLine());

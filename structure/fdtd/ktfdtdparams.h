@@ -41,6 +41,8 @@ public:
     ktFDTDParameters();
 
     const char* GetTypeName() const override { return "FDTD parameters"; }
+    /// Where one side alone was made periodic, the opposite one becomes so too, and the user is told.
+    void PairPeriodicSides();
     KTString GetChildPath(const ktAppObject& child) const override;
     int GetVersionMinor() const override { return 17; }
     bool WriteContent(FBuff& out) override;
@@ -90,7 +92,6 @@ private:
     bool ReadPml(TextBlock& in);
     bool ReadBoundaries(TextBlock& in);
     bool ReadSide(TextBlock& in, std::size_t i);
-    void PairPeriodicSides(const char* line);
     bool ReadMaterials(TextBlock& in);
     bool ReadSensors(TextBlock& in);
     bool ReadFourier(TextBlock& in);

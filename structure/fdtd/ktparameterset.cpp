@@ -20,13 +20,16 @@ std::vector<std::string_view> Words(std::string_view names) {
     return words;
 }
 
-/// Calls `action` with the value behind the address, unless that is a sub-object.
-void WithValue(const auto& address, auto action) {
+/// Calls `action` with what was declared, unless that is a sub-object.
+void WithValue(const ktParameterSet::Value& declared, auto action) {
     const auto visitor = [&]<class T>(T* value) {
         if constexpr (!std::same_as<T, KTObject>) action(*value);
     };
-    std::visit(visitor, address);
+    std::visit(visitor, declared.address);
 }
+
+template <class T>
+constexpr bool kHasRange = std::same_as<T, ktParameter<int>> || std::same_as<T, ktParameter<double>>;
 
 bool AreNearlyEqual(const auto& a, const auto& b) {
     return a == b;
@@ -37,19 +40,21 @@ bool AreNearlyEqual(const ktParameter<double>& a, const ktParameter<double>& b) 
 
 }  // namespace
 
-void ktParameterSet::Declare(KTString name, Address value, KTString description) {
-    values_.push_back({std::move(name), value, std::move(description)});
+void ktParameterSet::Declare(KTString name, Address value, KTString description, ktValueRange range) {
+    values_.push_back({std::move(name), value, std::move(description), range});
 }
 
-std::vector<ktParameterSet::Address> ktParameterSet::Find(std::string_view names) const {
-    std::vector<Address> addresses;
-    for (const std::string_view name : Words(names)) {
-        const auto found = std::ranges::find(values_, name, [](const Value& value) { return value.name.View(); });
-        if (found == values_.end())
-            exitfn(EXIT_FAILURE, "code error: %s declares no %s", getClassName(), KTString(name).Chars());
-        addresses.push_back(found->address);
-    }
-    return addresses;
+const ktParameterSet::Value& ktParameterSet::GetDeclared(std::string_view name) const {
+    const auto found = std::ranges::find(values_, name, [](const Value& value) { return value.name.View(); });
+    if (found == values_.end())
+        exitfn(EXIT_FAILURE, "code error: %s declares no %s", getClassName(), KTString(name).Chars());
+    return *found;
+}
+
+std::vector<const ktParameterSet::Value*> ktParameterSet::Find(std::string_view names) const {
+    std::vector<const Value*> found;
+    for (const std::string_view name : Words(names)) found.push_back(&GetDeclared(name));
+    return found;
 }
 
 void ktParameterSet::OnPublish() {
@@ -62,6 +67,20 @@ void ktParameterSet::PublishValues() {
         std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
 }
 
+void ktParameterSet::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    const auto assign = [&] { ktAppObject::SetParam(element, value, path); };
+    const auto isMeant = [&](const void* variable) { return variable == element.getScalarPtr(); };
+    const auto declared =
+        std::ranges::find_if(values_, [&](const Value& each) { return std::visit(isMeant, each.address); });
+    if (declared == values_.end()) return assign();
+    WithValue(*declared, [&]<class T>(T& variable) {
+        if constexpr (kHasRange<T>)
+            ktAssignInRange(*this, declared->name, variable, declared->range, assign);
+        else
+            assign();
+    });
+}
+
 // Copies
 
 void ktParameterSet::SetDefaults() {
@@ -72,7 +91,7 @@ void ktParameterSet::SetDefaults() {
 bool ktParameterSet::IsExpressionFree() const {
     bool free = ktAppObject::IsExpressionFree();
     for (const Value& each : values_)
-        WithValue(each.address, [&](const auto& value) { free = free && ktRecordField::IsConstant(value); });
+        WithValue(each, [&](const auto& value) { free = free && ktRecordField::IsConstant(value); });
     return free;
 }
 
@@ -81,7 +100,7 @@ void ktParameterSet::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     const std::vector<Value>& originals = static_cast<const ktParameterSet&>(source).values_;
     ktNameSpace* nameSpace = GetNameSpace();
     for (std::size_t i = 0; i < values_.size(); ++i)
-        WithValue(values_[i].address, [&]<class T>(T& value) {
+        WithValue(values_[i], [&]<class T>(T& value) {
             ktRecordField::Copy(value, *std::get<T*>(originals[i].address), nameSpace);
         });
 }
@@ -90,8 +109,8 @@ KTString ktParameterSet::GetAssignments(const KTString& path, const ktParameterS
                                         Comparison comparison) const {
     KTString script = "";
     for (const std::string_view name : Words(names)) {
-        WithValue(Find(name).front(), [&]<class T>(const T& value) {
-            const T& wanted = *std::get<T*>(edited.Find(name).front());
+        WithValue(GetDeclared(name), [&]<class T>(const T& value) {
+            const T& wanted = *std::get<T*>(edited.GetDeclared(name).address);
             if (comparison == Comparison::kExact ? value == wanted : AreNearlyEqual(value, wanted)) return;
             script += ktScriptLine(Assign(path, name, wanted));
         });
@@ -107,16 +126,20 @@ bool ktParameterSet::AcceptsVersion(int major, int minor) const {
 
 bool ktParameterSet::WriteLine(FBuff& out, std::string_view names) const {
     KTString line = "";
-    for (const Address& address : Find(names))
-        WithValue(address, [&](const auto& value) { line += ktRecordField::Text(value) + " "; });
+    for (const Value* each : Find(names))
+        WithValue(*each, [&](const auto& value) { line += ktRecordField::Text(value) + " "; });
     out.Append(line + "// " + KTString(names) + "\n");
     return true;
 }
 
 bool ktParameterSet::Take(KTString& line, std::string_view names) {
     bool taken = true;
-    for (const Address& address : Find(names))
-        WithValue(address, [&](auto& value) { taken = taken && ktRecordField::Take(value, line, GetNameSpace()); });
+    for (const Value* each : Find(names))
+        WithValue(*each, [&]<class T>(T& value) {
+            const T before = value;
+            taken = taken && ktRecordField::Take(value, line, GetNameSpace());
+            if constexpr (kHasRange<T>) ktKeepInRange(each->name, value, each->range, before);
+        });
     return taken;
 }
 

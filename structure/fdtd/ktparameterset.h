@@ -4,27 +4,37 @@
 #include <variant>
 #include <vector>
 
-#include "common/parameters/ktparameter.h"
-#include "editor/objects/ktappobject.h"
+#include "structure/fdtd/valuerange.h"
 
 /// A document object that consists of named values. Its constructor declares each once; it is then published, copied
 /// and asked for expressions here, and record lines and statements name it as scripts do. `names` are separated by
 /// blanks. Every older minor version of the record is accepted.
 class ktParameterSet : public ktAppObject {
 public:
+    /// A sub-object is only published; AdoptMember does the rest for it.
+    using Address = std::variant<bool*, int*, KTString*, ktParameter<int>*, ktParameter<double>*, KTObject*>;
+    struct Value {
+        KTString name;
+        Address address;
+        KTString description;
+        ktValueRange range;
+    };
+
+    /// Of a name that is declared.
+    const Value& GetDeclared(std::string_view name) const;
     /// Makes it equal to a new object of its class.
     void SetDefaults();
 
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool IsExpressionFree() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool AcceptsVersion(int major, int minor) const override;
 
 protected:
-    /// A sub-object is only published; AdoptMember does the rest for it.
-    using Address = std::variant<bool*, int*, KTString*, ktParameter<int>*, ktParameter<double>*, KTObject*>;
     enum class Comparison { kExact, kTolerant };
 
-    void Declare(KTString name, Address value, KTString description);
+    /// Statements cannot bring a number out of its range, nor can records.
+    void Declare(KTString name, Address value, KTString description, ktValueRange range = ktValueRange::kAny);
     void OnPublish() override;
     /// Without the commands of all document objects, for a set whose members appear among its owner's.
     void PublishValues();
@@ -46,13 +56,7 @@ protected:
                             Comparison comparison) const;
 
 private:
-    struct Value {
-        KTString name;
-        Address address;
-        KTString description;
-    };
-
-    std::vector<Address> Find(std::string_view names) const;
+    std::vector<const Value*> Find(std::string_view names) const;
 
     std::vector<Value> values_;
 };

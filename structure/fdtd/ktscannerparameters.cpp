@@ -102,6 +102,11 @@ void ktScannerParameters::OnPublish() {
 
 // Actions
 
+void ktScannerParameters::SetActions(std::vector<ktScannerAction> actions) {
+    const ktChange change(*this);
+    actions_ = std::move(actions);
+}
+
 void ktScannerParameters::AddAction(ktScannerAction action) {
     const ktChange change(*this);
     actions_.push_back(std::move(action));

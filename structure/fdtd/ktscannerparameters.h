@@ -28,6 +28,7 @@ public:
 
     const std::vector<ktScannerAction>& GetActions() const { return actions_; }
     int GetNumActions() const { return static_cast<int>(actions_.size()); }
+    void SetActions(std::vector<ktScannerAction> actions);
     void AddAction(ktScannerAction action);
     void SetAction(int i, ktScannerAction action);
     void RemoveAction(int i);

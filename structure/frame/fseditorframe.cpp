@@ -8,6 +8,7 @@
 #include "editor/sections/sectiontools.h"
 #include "editor/sections/uiscale.h"
 #include "editor/views/uiappobject.h"
+#include "structure/calculationsheets/calculationsheets.h"
 #include "structure/document/fsdeviceref.h"
 #include "structure/generator/generatordialog.h"
 #include "structure/instruments/ktprofileexcitors.h"
@@ -26,6 +27,11 @@ constexpr int kCmdStoreResults = 116;
 constexpr int kCmdRestoreResults = 117;
 constexpr int kCmdDeviceProperties = 4473;
 
+void AppendCalculationItems(wxMenu& menu) {
+    menu.Append(kCmdFDTDParameters, "&FDTD Parameters...");
+    menu.Append(kCmdFDParameters, "Fre&quency-Domain Parameters...");
+}
+
 }  // namespace
 
 FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
@@ -35,6 +41,7 @@ FsEditorFrame::FsEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     FsRegisterShapeViews();
     BindCommand(kCmdDeviceProperties, [this] { EditDeviceProperties(*GetDevice(), uiGetDialogPosition()); });
     BindCommands(kCmdStoreResults, kCmdRestoreResults, {}, [this] { return GetDevice()->HasStoredResults(); });
+    FsBindCalculationSheets(*this);
     FsBindGradingFileGenerator(*this);
     BindSectionCommands();
     FsBindInstrumentCommands(*this);
@@ -112,6 +119,8 @@ void FsEditorFrame::BuildToolsMenu(wxMenu& menu) {
     menu.Append(kCmdStoreResults, "S&tore Results...");
     menu.Append(kCmdRestoreResults, "R&estore Results...");
     menu.AppendSeparator();
+    AppendCalculationItems(menu);
+    menu.AppendSeparator();
     menu.Append(kCmdGradingFileGenerator, "&Grading File (prof2d) Generator...");
 }
 
@@ -131,6 +140,7 @@ void FsEditorFrame::CreateObjectMenus() {
 
 void FsEditorFrame::SetupCanvasClassData(UICClassData& data) {
     data.getMenu().Append(kCmdDeviceProperties, "&Device Properties...");
+    AppendCalculationItems(data.getMenu());
     data.getMenu().AppendSeparator();
     ktEditorFrame::SetupCanvasClassData(data);
 }

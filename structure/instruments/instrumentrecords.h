@@ -35,7 +35,8 @@ KTString ktReadQuotedLine(const TextBlock& in);
 
 /// A code from 1 to `last`.
 struct ktChoiceField {
-    /// One out of range is reported with the line that was read last, and replaced; the answer is then false.
+    /// One out of range is reported with the line that was read last, and replaced; the answer is then false. That is
+    /// no syntax error: statements can set any code, and nothing else is lost.
     bool Check(int& code, const TextBlock& in, const char* subject) const;
 
     const char* name;

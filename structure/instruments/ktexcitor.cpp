@@ -62,8 +62,13 @@ bool ktExcitor::WriteContent(FBuff& out) {
 }
 
 bool ktExcitor::ReadExcitor(TextBlock& in, Form form) {
-    if (!ReadInstrument(in, form.instrument)) return false;
-    switch (form.wave) {
+    if (!ReadInstrument(in, form.instrument) || !ReadWave(in, form.wave)) return false;
+    CheckWavelengthRead();
+    return true;
+}
+
+bool ktExcitor::ReadWave(TextBlock& in, WaveForm form) {
+    switch (form) {
         case WaveForm::kAbsent: return true;
         case WaveForm::kOldest: return ReadOldestWave(in);
         case WaveForm::kSecond: return ReadSecondWave(in);

@@ -48,6 +48,8 @@ protected:
 
     using ktInstrument::ktInstrument;
 
+    ktParameter<double>* GetWavelength() override { return &wavelength; }
+
     bool ReadExcitor(TextBlock& in, Form form);
     /// How all old records give the width of the envelope.
     void SetWidthInTimeSteps(int steps);
@@ -56,6 +58,7 @@ protected:
 private:
     static constexpr double kDefaultWidth = 20;
 
+    bool ReadWave(TextBlock& in, WaveForm form);
     bool ReadCurrentWave(TextBlock& in);
     bool ReadSecondWave(TextBlock& in);
     bool ReadOldestWave(TextBlock& in);

@@ -10,6 +10,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/layers/ktmateriallayers.h"
 #include "editor/placed/ktdeviceref.h"
+#include "structure/fdtd/valuerange.h"
 #include "structure/instruments/instrumentrecords.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(ktInstrument, ktAppPlacedObject)
@@ -18,6 +19,7 @@ namespace {
 
 constexpr double kTolerance = 1e-5;  ///< of lengths in um, and of angles
 constexpr int kMostPastedLayers = 1000;
+constexpr double kUsualWavelength = 1.55;  ///< um
 
 constexpr ktRecordLine kLength("sizex", &ktInstrument::sizeX);
 constexpr ktRecordLine kSizes("sizez sizex", &ktInstrument::sizeZ, &ktInstrument::sizeX);
@@ -161,6 +163,21 @@ void ktInstrument::SetYRangeToLayer(ktPhysicalLayer* layer) {
 
 bool ktInstrument::UsesPhysicalLayer(const ktPhysicalLayer& layer) const {
     return upper_.GetLayer() == &layer || (!HasSingleY() && lower_.GetLayer() == &layer);
+}
+
+// The wavelength
+
+void ktInstrument::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    const auto assign = [&] { ktAppPlacedObject::SetParam(element, value, path); };
+    ktParameter<double>* wavelength = GetWavelength();
+    if (wavelength && element.getScalarPtr() == wavelength)
+        ktAssignInRange(*this, "wavelength", *wavelength, ktValueRange::kPositive, assign);
+    else
+        assign();
+}
+
+void ktInstrument::CheckWavelengthRead() {
+    ktKeepInRange<double>("wavelength", *GetWavelength(), ktValueRange::kPositive, kUsualWavelength);
 }
 
 // Validity, snapshots and copies

@@ -52,6 +52,8 @@ public:
     void SetYRangeToLayer(ktPhysicalLayer* layer);
     bool UsesPhysicalLayer(const ktPhysicalLayer& layer) const override;
 
+    /// A wavelength stays greater than 0.
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool ChecksGeometry() const override { return true; }
     bool IsGeometryValid() const override;
     bool IsExpressionFree() const override;
@@ -79,6 +81,11 @@ protected:
         "polarisation (1 for electric field parallel to layers, 2 for magnetic field parallel to layers)";
 
     ktInstrument(Footprint footprint, Height height);
+
+    /// Null in an instrument without one.
+    virtual ktParameter<double>* GetWavelength() { return nullptr; }
+    /// For readers: replaces one that is not greater than 0, with a message.
+    void CheckWavelengthRead();
 
     /// Invalid geometry is reported, but the instrument is kept, for the user to mend.
     bool ReadInstrument(TextBlock& in, RecordForm form);

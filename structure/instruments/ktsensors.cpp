@@ -52,7 +52,7 @@ void ktSensor::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 void ktSensor::OnPaste(ktDevice& document) {
     constexpr const char* kPrefix = "Copy of ";
     ktInstrument::OnPaste(document);
-    if (!name.View().starts_with(kPrefix)) SetName(kPrefix + name);
+    if (!name.Empty() && !name.View().starts_with(kPrefix)) SetName(kPrefix + name);
 }
 
 bool ktSensor::WriteContent(FBuff& out) {
@@ -117,6 +117,7 @@ bool ktModeSensorZX::WriteContent(FBuff& out) {
 
 bool ktModeSensorZX::ReadContent(TextBlock& in) {
     if (!ktSensorZX::ReadContent(in) || !ReadModeLines(in)) return false;
+    CheckWavelengthRead();
     ktLayerPolarisationField.Check(polarisation, in, GetTypeName());
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
     if (in.VersionAtLeast(1, 1)) mode.importFile = ktReadQuotedLine(in);

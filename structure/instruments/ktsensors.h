@@ -62,6 +62,7 @@ public:
     ktModeSettings mode;
 
 protected:
+    ktParameter<double>* GetWavelength() override { return &wavelength; }
     void OnPublish() override;
 
 private:

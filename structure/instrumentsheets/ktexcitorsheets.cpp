@@ -55,8 +55,7 @@ void ktExcitorPropEditor::AddRows() {
     auto& excitor = GetEdited<ktExcitor>();
     ktInstrumentPropEditor::AddRows();
     AddSubheader("Time Domain");
-    AddParameter("Wavelength", "nominal wavelength of the excitor in FDTD calculations", excitor.wavelength,
-                 ktMicronsString);
+    AddWavelength("nominal wavelength of the excitor in FDTD calculations", excitor.wavelength);
     const Row* shape = AddChoice("TimeEnvShape", "shape of the time envelope in FDTD calculations",
                                  excitor.timeEnvShape, "CW;Sinusoidal rise;Sinusoidal pulse");
     Row* spec = AddChoice(

@@ -4,6 +4,7 @@
 #include "editor/layersheets/boundcells.h"
 #include "editor/sheets/ktobjectsheets.h"
 #include "editor/sheets/projectfiles.h"
+#include "structure/calculationsheets/parameterrows.h"
 #include "structure/instruments/ktinstrument.h"
 #include "structure/instruments/modesettings.h"
 #include "structure/instrumentsheets/codedchoices.h"
@@ -35,6 +36,10 @@ bool ktInstrumentPropEditor::Execute(bool readOnly) {
 
 ktNameSpace* ktInstrumentPropEditor::GetNameSpace() const {
     return instrument_.GetNameSpace();
+}
+
+void ktInstrumentPropEditor::AddWavelength(const char* help, ktParameter<double>& wavelength) {
+    ktAddRangedRow(*this, "Wavelength", help, wavelength, ktMicronsString, GetNameSpace(), ktValueRange::kPositive);
 }
 
 wxPropEditorRow* ktInstrumentPropEditor::AddChoice(const char* name, const char* help, int& code, const char* labels) {

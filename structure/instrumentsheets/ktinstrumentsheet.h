@@ -30,6 +30,7 @@ protected:
     Row* AddParameter(const char* name, const char* help, ktParameter<T>& parameter, const char* units = "") {
         return AddProp(name, help, parameter, units, GetNameSpace());
     }
+    void AddWavelength(const char* help, ktParameter<double>& wavelength);
     /// The labels stand for the codes from 1 on.
     Row* AddChoice(const char* name, const char* help, int& code, const char* labels);
     /// Runs now, and whenever a label of the row is chosen, with its code.

@@ -24,7 +24,7 @@ void ktModeSensorZXPropEditor::AddRows() {
     auto& sensor = GetEdited<ktModeSensorZX>();
     ktSensorZXPropEditor::AddRows();
     AddSubheader("Mode Sensor");
-    AddParameter("Wavelength", "nominal wavelength", sensor.wavelength, ktMicronsString);
+    AddWavelength("nominal wavelength", sensor.wavelength);
     AddModeRows(sensor.mode, sensor.polarisation, &sensor.numModes, "sensor");
 }
 

@@ -115,7 +115,8 @@ TEST_F(Parameters, CommandsRefuseBadCountsAndIgnoreBadIndices) {
     Do("f.addmaterial(a); Ref& d = f.materials[1].debyeparameters; f.addscanneraction(a,a,a,a,a,1,a);"
        "f.addscanneraction(b,b,b,b,b,2,b)");
     const std::string before = RecordOf(Fdtd());
-    for (const char* statement : {"d.setnumpoles(-1)", "d.setnumpoles(2000000000)", "f.addmaterial(b,x)"})
+    for (const char* statement : {"d.setnumpoles(-1)", "d.setnumpoles(2000000000)", "f.addmaterial(b,x)",
+                                  "f.pmlthickness=-1", "f.gridspacing=w-2", "n.device.fdparameters.wavelength=0"})
         EXPECT_NE(FailureOf(statement), "") << statement;
     Do("d.removepole(1); d.removepole(2); f.removematerial(0); f.removematerial(2); f.addmaterial(a,1,2,3);"
        "f.raisescanneraction(1); f.lowerscanneraction(2); f.removescanneraction(3); f.getscanneractioncommand(0)");
@@ -153,6 +154,10 @@ TEST_F(Parameters, ADamagedRecordIsRefusedOrMendedWithAMessage) {
         EXPECT_TRUE(Read(Fdtd(), RecordOf(Fdtd())));
         EXPECT_EQ(lines.warnings, "");
     }
+
+    EXPECT_TRUE(Read(Fd(), Replaced(RecordOf(Fd()), " 1.550000", " 0")));
+    EXPECT_THAT(lines.warnings, HasSubstr("Invalid wavelength: 0\n   it must be greater than 0"));
+    EXPECT_EQ(Fd().wavelength.GetValue(), 1.55);
 
     EXPECT_TRUE(Read(Fdtd(), Replaced(record, "0 // overridezpos", "1 8 3")));
     EXPECT_THAT(lines.warnings, HasSubstr("in the positive z-direction but not the negative z-direction"));

@@ -75,6 +75,18 @@ TEST_F(Instruments, AChangeThatLeavesInvalidGeometryIsTakenBackWhole) {
     EXPECT_EQ(Ask({"angle"}), "30") << "a rectangle without depth is a line, and may be turned";
 }
 
+TEST_F(Instruments, AWavelengthStaysGreaterThanNothing) {
+    for (const char* add : {"addmodeexcitorzx(0,0,0,1)", "addmodesensorzx(0,0,0,1)"}) {
+        Add(add);
+        const KTString path = Last().GetPath() + ".wavelength=";
+        for (const char* value : {"0", "-w", "-1e-9"})
+            EXPECT_THAT(FailureOf((path + value).Str()), HasSubstr("must be greater than 0"));
+        EXPECT_EQ(Ask({"wavelength"}), "1.55");
+        Do((path + "later").Str());
+        EXPECT_EQ(Ask({"wavelength"}), "later") << "it may get its variable yet";
+    }
+}
+
 TEST_F(Instruments, AVariableThatWouldTurnTheRangeOverLeavesTheFormerHeight) {
     Add("addboxsensor(0,0,1,1,3)");
     Edit("#.setyminspec(6); #.ymincoordinate=w");

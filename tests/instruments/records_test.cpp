@@ -183,6 +183,20 @@ TEST_F(InstrumentRecords, ACodeOutOfRangeIsReportedAndReplacedAndBadGeometryIsKe
     EXPECT_EQ(Ask({"name"}), "upside down");
 }
 
+TEST_F(InstrumentRecords, ADocumentWithACodeOutOfRangeOrOnePeriodicSideOpensWholeAndSaysWhatItMended) {
+    Add("addmodeexcitorzx(0,0,0,1)");
+    Edit("#.timeenvshape=9; @.fdtdparameters.overridexneg=1; @.fdtdparameters.boundaryconditionxneg=3");
+    SaveAndReopen();
+    EXPECT_THAT(lines.warnings, HasSubstr("Invalid time envelope shape: 9"));
+    EXPECT_THAT(lines.warnings, HasSubstr("Periodic boundary condition in the negative x-direction but not"));
+    EXPECT_FALSE(GetSyntaxErrFlag());
+    EXPECT_EQ(Ask({"timeenvshape"}), "3");
+
+    lines.warnings.clear();
+    SaveAndReopen();
+    EXPECT_EQ(lines.warnings, "");
+}
+
 TEST_F(InstrumentRecords, ALineThatCannotBeReadIsNamed) {
     const std::string beam = "5 6|4 2 1|1.3 2 3 40 7 10|0";
     const std::array<std::string, 3> cases[] = {
