@@ -36,11 +36,40 @@ ktPlanPoint Scaled(const ktPlanPoint& vector, double factor) {
     return ktGetPointAlong({}, vector, factor);
 }
 
+/// Where the number begins that a sum like "w/2+5" ends with; the end of any other text.
+std::size_t FindLastNumber(std::string_view sum) {
+    constexpr std::string_view kDigits = "0123456789.", kOperators = "+-*/(,[<>=!";
+    for (std::size_t sign = sum.size(); (sign = sum.find_last_of("+-", sign - 1)) != sum.npos && sign > 0;) {
+        const auto number = ScanDecimal(sum.substr(sign));
+        if (!number || sign + number->length < sum.size() || kOperators.find(sum[sign - 1]) != sum.npos) break;
+        const bool maybeExponent =
+            sign > 1 && (sum[sign - 1] == 'e' || sum[sign - 1] == 'E') && kDigits.find(sum[sign - 2]) != kDigits.npos;
+        if (!maybeExponent) return sign;
+    }
+    return sum.size();
+}
+
+bool IsComparison(std::string_view expression) {
+    int depth = 0;
+    return std::ranges::any_of(expression, [&](char c) {
+        depth += (c == '(') - (c == ')');
+        return depth == 0 && std::string_view("<>=!").find(c) != std::string_view::npos;
+    });
+}
+
+/// An expression keeps its text and gets one number as its last term, however often this is called.
 void AddOffset(ktParameter<double>& parameter, double offset) {
+    constexpr double kStepsPerMicron = 1e9;  // finer than anything that can be made
     if (offset == 0) return;
     if (parameter.IsValue()) return parameter.SetValue(parameter.GetValue() + offset);
-    const KTString term = (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
-    parameter.SetExpression(parameter.GetNameSpace(), parameter.GetExpression() + term);
+
+    const KTString expression = parameter.GetExpression();
+    const std::string_view text = expression.View(), start = text.substr(0, FindLastNumber(text));
+    if (start.size() < text.size()) offset += ScanDecimal(text.substr(start.size()))->value;
+    offset = std::round(offset * kStepsPerMicron) / kStepsPerMicron;
+    KTString sum = IsComparison(start) ? "(" + KTString(start) + ")" : KTString(start);
+    if (offset != 0) sum += (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
+    parameter.SetExpression(parameter.GetNameSpace(), sum);
 }
 
 }  // namespace
