@@ -1,5 +1,6 @@
 #include "structure/frame/fseditorframe.h"
 
+#include <wx/aui/auibar.h>
 #include <wx/menu.h>
 
 #include "editor/layers/ktmasklayer.h"
@@ -9,6 +10,7 @@
 #include "editor/sections/uiscale.h"
 #include "editor/views/uiappobject.h"
 #include "structure/document/fsdeviceref.h"
+#include "structure/frame/placementbuttons.h"
 #include "structure/generator/generatordialog.h"
 #include "structure/instruments/ktprofileexcitors.h"
 #include "structure/instrumentviews/instrumentviews.h"
@@ -91,7 +93,9 @@ void FsEditorFrame::RegisterEditors() {
 
 // Toolbar and menus
 
-bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& /*bar*/) {
+bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& bar) {
+    FsAddPlacementButtons(*this);
+    bar.AddSeparator();
     AddPaletteButtons();
     return true;
 }
