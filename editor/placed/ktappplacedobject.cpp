@@ -7,6 +7,7 @@
 #include "common/geometry/vectors.h"
 #include "common/polygons/lineintersections.h"
 #include "common/records/recordline.h"
+#include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 #include "editor/document/ktdevice.h"
 #include "editor/layers/ktmasklayer.h"
@@ -36,39 +37,41 @@ ktPlanPoint Scaled(const ktPlanPoint& vector, double factor) {
     return ktGetPointAlong({}, vector, factor);
 }
 
-/// Where the number begins that a sum like "w/2+5" ends with; the end of any other text.
-std::size_t FindLastNumber(std::string_view sum) {
-    constexpr std::string_view kDigits = "0123456789.", kOperators = "+-*/(,[<>=!";
-    for (std::size_t sign = sum.size(); (sign = sum.find_last_of("+-", sign - 1)) != sum.npos && sign > 0;) {
-        const auto number = ScanDecimal(sum.substr(sign));
-        if (!number || sign + number->length < sum.size() || kOperators.find(sum[sign - 1]) != sum.npos) break;
-        const bool maybeExponent =
-            sign > 1 && (sum[sign - 1] == 'e' || sum[sign - 1] == 'E') && kDigits.find(sum[sign - 2]) != kDigits.npos;
-        if (!maybeExponent) return sign;
-    }
-    return sum.size();
+/// The length of the name that the text begins with; 0 when it begins otherwise.
+std::size_t LengthOfName(std::string_view text) {
+    const auto isInName = [](char c) { return IsNameLetter(c) || IsAsciiDigit(c) || c == '_'; };
+    if (text.empty() || IsAsciiDigit(text.front())) return 0;
+    return std::ranges::find_if_not(text, isInName) - text.begin();
 }
 
-bool IsComparison(std::string_view expression) {
-    int depth = 0;
-    return std::ranges::any_of(expression, [&](char c) {
-        depth += (c == '(') - (c == ')');
-        return depth == 0 && std::string_view("<>=!").find(c) != std::string_view::npos;
-    });
+/// Takes "w+5" and "(w/2)+5" apart. An expression of any other form has no offset.
+std::pair<std::string_view, double> SplitOffset(std::string_view text) {
+    std::size_t length = LengthOfName(text);
+    const bool isInBrackets = text.starts_with('(');
+    for (int depth = isInBrackets; depth > 0 && ++length < text.size();)
+        depth += (text[length] == '(') - (text[length] == ')');
+    length += isInBrackets;
+
+    const std::string_view rest = text.substr(std::min(length, text.size()));
+    const auto offset = ScanDecimal(rest);
+    if (!offset || offset->length < rest.size()) return {text, 0};
+    return {isInBrackets ? text.substr(1, length - 2) : text.substr(0, length), offset->value};
 }
 
-/// An expression keeps its text and gets one number as its last term, however often this is called.
-void AddOffset(ktParameter<double>& parameter, double offset) {
+/// An expression stays as it is, if need be in brackets, and stands alone again when its object is back.
+void AddOffset(ktParameter<double>& parameter, double by) {
     constexpr double kStepsPerMicron = 1e9;  // finer than anything that can be made
-    if (offset == 0) return;
-    if (parameter.IsValue()) return parameter.SetValue(parameter.GetValue() + offset);
+    if (by == 0) return;
+    if (parameter.IsValue()) return parameter.SetValue(parameter.GetValue() + by);
 
-    const KTString expression = parameter.GetExpression();
-    const std::string_view text = expression.View(), start = text.substr(0, FindLastNumber(text));
-    if (start.size() < text.size()) offset += ScanDecimal(text.substr(start.size()))->value;
-    offset = std::round(offset * kStepsPerMicron) / kStepsPerMicron;
-    KTString sum = IsComparison(start) ? "(" + KTString(start) + ")" : KTString(start);
-    if (offset != 0) sum += (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
+    const KTString text = parameter.GetExpression();
+    const auto [expression, before] = SplitOffset(text.View());
+    const double offset = std::round((before + by) * kStepsPerMicron) / kStepsPerMicron;
+    KTString sum(expression);
+    if (offset != 0) {
+        if (LengthOfName(expression) < expression.size()) sum = "(" + sum + ")";
+        sum += (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
+    }
     parameter.SetExpression(parameter.GetNameSpace(), sum);
 }
 
