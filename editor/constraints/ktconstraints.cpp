@@ -92,12 +92,10 @@ ktPlanPoint ktConstraint::PointOf(int object, int alignment) const {
 }
 
 bool ktConstraint::Move(ktAppPlacedObject& object, const ktPlanPoint& by) {
-    const auto moved = [](double position, double step) {
-        return std::abs(step) > kTolerance ? position + step : ktUnchanged;
-    };
-    const double z = moved(object.GetPosition().x, by.x), x = moved(object.GetPosition().y, by.y);
-    if (z == ktUnchanged && x == ktUnchanged) return false;
-    object.SetPositionZX(z, x);
+    const auto step = [](double distance) { return std::abs(distance) > kTolerance ? distance : 0; };
+    const ktPlanPoint offset(step(by.x), step(by.y));
+    if (offset == ktPlanPoint()) return false;
+    object.Displace(offset);
     return true;
 }
 

@@ -180,12 +180,21 @@ void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, 
 }
 
 void ktDevice::CropCommand() {
+    const auto isSide = [](const auto& object) { return dynamic_cast<const ktSideSection*>(object.get()) != nullptr; };
+    const auto isEnd = [](const auto& object) { return dynamic_cast<const ktEndSection*>(object.get()) != nullptr; };
     std::optional<ktPlanRect> all;
     for (const auto& object : objects_) {
+        if (isSide(object) || isEnd(object)) continue;
         const ktPlanRect rect = object->WithArrayCopies(object->GetOutlineRectAt(object->GetPlacement()));
         ktAccumulateRectBasic(all ? *all : all.emplace(rect), rect);
     }
-    if (all) SetDimensions(all->left, all->right, all->bottom, all->top);
+    if (!all) return;
+    // These are always as long as the device: only the side on which they lie counts.
+    for (const auto& object : objects_) {
+        if (isSide(object)) ktAccumulatePoint(*all, {all->left, object->GetPosition().y});
+        if (isEnd(object)) ktAccumulatePoint(*all, {object->GetPosition().x, all->bottom});
+    }
+    SetDimensions(all->left, all->right, all->bottom, all->top);
 }
 
 void ktDevice::CopyObjectsCommand(KTCommandArgList& call) {

@@ -17,17 +17,6 @@
 
 namespace {
 
-enum ConstraintCommand : int {
-    kCmdLock = kCmdConstraintMenu + 1,
-    kCmdCartesianDual,
-    kCmdCartesianHorizontal,
-    kCmdCartesianVertical,
-    kCmdHorizontalStackMenu,
-    kCmdVerticalStackMenu = 270,
-    kCmdLastConstraint = 274,
-};
-
-/// The items of a stacking menu have the ids that follow the menu's own.
 struct StackMenu {
     struct Item {
         const char* label;

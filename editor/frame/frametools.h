@@ -8,6 +8,17 @@
 
 class ktDropDownTool;
 
+enum ktConstraintCommand : int {
+    kCmdLock = kCmdConstraintMenu + 1,
+    kCmdCartesianDual,
+    kCmdCartesianHorizontal,
+    kCmdCartesianVertical,
+    /// The items of a stacking menu have the four ids that follow the menu's own.
+    kCmdHorizontalStackMenu,
+    kCmdVerticalStackMenu = 270,
+    kCmdLastConstraint = 274,
+};
+
 /// The mouse tools that an editor window has besides those of its canvas and the shape tool.
 struct ktFrameTools {
     explicit ktFrameTools(ktEditorFrame& frame) : text(frame), constraintPlacement(frame) {}

@@ -7,6 +7,7 @@
 #include "common/geometry/vectors.h"
 #include "common/polygons/lineintersections.h"
 #include "common/records/recordline.h"
+#include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 #include "editor/document/ktdevice.h"
 #include "editor/layers/ktmasklayer.h"
@@ -36,11 +37,42 @@ ktPlanPoint Scaled(const ktPlanPoint& vector, double factor) {
     return ktGetPointAlong({}, vector, factor);
 }
 
-void AddOffset(ktParameter<double>& parameter, double offset) {
-    if (offset == 0) return;
-    if (parameter.IsValue()) return parameter.SetValue(parameter.GetValue() + offset);
-    const KTString term = (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
-    parameter.SetExpression(parameter.GetNameSpace(), parameter.GetExpression() + term);
+/// The length of the name that the text begins with; 0 when it begins otherwise.
+std::size_t LengthOfName(std::string_view text) {
+    const auto isInName = [](char c) { return IsNameLetter(c) || IsAsciiDigit(c) || c == '_'; };
+    if (text.empty() || IsAsciiDigit(text.front())) return 0;
+    return std::ranges::find_if_not(text, isInName) - text.begin();
+}
+
+/// Takes "w+5" and "(w/2)+5" apart. An expression of any other form has no offset.
+std::pair<std::string_view, double> SplitOffset(std::string_view text) {
+    std::size_t length = LengthOfName(text);
+    const bool isInBrackets = text.starts_with('(');
+    for (int depth = isInBrackets; depth > 0 && ++length < text.size();)
+        depth += (text[length] == '(') - (text[length] == ')');
+    length += isInBrackets;
+
+    const std::string_view rest = text.substr(std::min(length, text.size()));
+    const auto offset = ScanDecimal(rest);
+    if (!offset || offset->length < rest.size()) return {text, 0};
+    return {isInBrackets ? text.substr(1, length - 2) : text.substr(0, length), offset->value};
+}
+
+/// An expression stays as it is, if need be in brackets, and stands alone again when its object is back.
+void AddOffset(ktParameter<double>& parameter, double by) {
+    constexpr double kStepsPerMicron = 1e9;  // finer than anything that can be made
+    if (by == 0) return;
+    if (parameter.IsValue()) return parameter.SetValue(parameter.GetValue() + by);
+
+    const KTString text = parameter.GetExpression();
+    const auto [expression, before] = SplitOffset(text.View());
+    const double offset = std::round((before + by) * kStepsPerMicron) / kStepsPerMicron;
+    KTString sum(expression);
+    if (offset != 0) {
+        if (LengthOfName(expression) < expression.size()) sum = "(" + sum + ")";
+        sum += (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
+    }
+    parameter.SetExpression(parameter.GetNameSpace(), sum);
 }
 
 }  // namespace

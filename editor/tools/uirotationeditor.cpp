@@ -38,7 +38,7 @@ bool uiRotationEditor::OnLeftDown(wxMouseEvent& event, PointT<double>& point) {
 }
 
 void uiRotationEditor::DragTo(uiAppPlacedObject& view, const wxMouseEvent& event, const PointT<double>& point) {
-    double angle = startAngle_ + (DirectionOf(point) - pressDirection_);
+    double angle = startAngle_ + std::remainder(DirectionOf(point) - pressDirection_, 360);
     if (!uiModifiers(event).ctrl) angle = uiSnapToAxes(angle);
     const bool isBackAtStart = std::remainder(angle - startAngle_, 360) == 0;
     view.Rotate(isBackAtStart ? startAngle_ : uiWithoutRoundingError(angle));

@@ -1,5 +1,6 @@
 #include "structure/frame/fseditorframe.h"
 
+#include <wx/aui/auibar.h>
 #include <wx/menu.h>
 
 #include "editor/layers/ktmasklayer.h"
@@ -10,6 +11,7 @@
 #include "editor/views/uiappobject.h"
 #include "structure/calculationsheets/calculationsheets.h"
 #include "structure/document/fsdeviceref.h"
+#include "structure/frame/placementbuttons.h"
 #include "structure/generator/generatordialog.h"
 #include "structure/instruments/ktprofileexcitors.h"
 #include "structure/instrumentviews/instrumentviews.h"
@@ -98,7 +100,9 @@ void FsEditorFrame::RegisterEditors() {
 
 // Toolbar and menus
 
-bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& /*bar*/) {
+bool FsEditorFrame::AddToolButtonsHook1(wxAuiToolBar& bar) {
+    FsAddPlacementButtons(*this);
+    bar.AddSeparator();
     AddPaletteButtons();
     return true;
 }

@@ -244,6 +244,14 @@ TEST_F(Palettes, TheSubCircuitsOfACircuitArePicturedAndOpened) {
     Send(palette, ktPalette::kEdit);
     EXPECT_EQ(frame.GetDependentFrames().at(0)->GetDevice()->GetName(), "Fork");
 
+    Send(palette, ktPalette::kDuplicate);
+    EXPECT_TRUE(WaitFor([&] { return palette.GetCurrentItem() == 5; }));
+    Send(palette, ktPalette::kRemove);
+    Send(palette, ktPalette::kAdd);
+    EXPECT_EQ(palette.GetItemCount(), 5);
+    for (int i = 0; i < 3; ++i) Send(palette, ktPalette::kUndo);
+    EXPECT_EQ(palette.GetItemCount(), 4);
+
     Send(palette, ktPalette::kUndo);
     first.RefreshNow(true);  // its sub-circuit is gone, and the palette has not caught up yet
     Mouse(first, wxEVT_LEFT_DCLICK, {80, 40});

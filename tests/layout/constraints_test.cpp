@@ -22,6 +22,22 @@ TEST_F(Constraints, AChainFollowsInOneStepWhateverItsOrder) {
     EXPECT_EQ(Object(3).GetPosition().x, 13);
 }
 
+TEST_F(Constraints, AnObjectThatIsMovedAlongKeepsItsExpression) {
+    Edit("@.addcartesianconstraint(1,1,2,5,1,5)");
+    const auto expression = [this] { return Object(2).GetPlacement().z.GetExpression(); };
+    for (const auto& [entered, moved] : {std::pair("w*3", "(w*3)+2"),
+                                         {"w+4", "w+6"},
+                                         {"(w-1)*(w+4)", "((w-1)*(w+4))+2"},
+                                         {"if(w>1,6,w)", "(if(w>1,6,w))+2"}}) {
+        Edit(KTString("@.objects[2].positionz=") + entered);
+        for (const double to : {1.25, -3.1, 3.0}) Edit(ktFormat("@.objects[1].setposition(%g,0)", to));
+        EXPECT_EQ(expression(), moved);
+        EXPECT_EQ(Object(2).GetPosition().x, 8);
+        Edit("@.objects[1].setposition(1,0)");
+        EXPECT_EQ(expression(), entered);
+    }
+}
+
 TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     Edit("@.addlockconstraint(2,1)");
     bool moved = false;

@@ -57,8 +57,10 @@ TEST_F(Objects, AVariableThatWouldSpoilTheGeometryLeavesTheFormerValues) {
 TEST_F(Objects, FillTheBoundsThatAreAskedFor) {
     Edit("@.addbox(1,0,0,1,1); @.objects[1].setangle(270); @.objects[1].setbounds(1,5,2,3)");
     EXPECT_EQ(Object(1).GetBounds(), ktPlanRect(1, 3, 5, 2));
-    Edit("@.objects[1].setangle(0); @.objects[1].setaxisnumobjects(3,2); @.objects[1].setaxis2spacing(10); @.crop()");
-    EXPECT_EQ(Document().GetDeviceRect(), ktPlanRect(2.5, 14.5, 5.5, 0.5));
+    Edit(
+        "@.objects[1].setangle(0); @.objects[1].setaxisnumobjects(3,2); @.objects[1].setaxis2spacing(10);"
+        "@.addsidesection(1); @.addendsection(-50); @.crop()");
+    EXPECT_EQ(Document().GetDeviceRect(), ktPlanRect(-50, 14.5, 5.5, 0.5));
 }
 
 TEST_F(Objects, SidesMoveAndOriginsDoNotMoveTheOutline) {

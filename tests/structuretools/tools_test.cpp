@@ -1,5 +1,6 @@
 // The tools that turn and align objects, and texts.
 
+#include <wx/aui/auibar.h>
 #include <wx/checkbox.h>
 
 #include "editor/frame/aligndialog.h"
@@ -17,8 +18,8 @@ TEST_F(FurtherTools, RotationSnapsToTheAxesUnlessCtrlIsHeld) {
     Edit("addrectangle(1,0,0,0,10,2)");
     Choose(kCmdRotateTool);
     const Point nearlyUp(0.25, 5);
-    user.Drag({4, 0}, nearlyUp);
-    EXPECT_EQ(ValueOfFirst("angle"), 90);
+    user.Drag({4, -0.1}, nearlyUp);
+    EXPECT_EQ(ValueOfFirst("angle"), 90) << "not -270";
 
     Choose(kCmdUndo);
     EXPECT_EQ(ValueOfFirst("angle"), 0);
@@ -75,6 +76,19 @@ TEST_F(FurtherTools, RotateAlignLaysTheSideOnAnEdgeInOneStep) {
     EXPECT_NEAR(Device().GetObjectAt(1)->GetPlacement().ToObj(Last().GetPlacement().ToAbs({2, 0})).x, -2, 1e-9);
     Choose(kCmdUndo);
     EXPECT_EQ(Record(), before);
+}
+
+TEST_F(FurtherTools, AGroupsButtonStandsForTheToolThatWasChosenLast) {
+    const wxAuiToolBar& bar = *frame.GetEditorToolBar();
+    EXPECT_EQ(bar.GetToolShortHelp(kCmdSectionTools), "End section");
+    Choose(kCmdSideSection);
+    EXPECT_TRUE(bar.GetToolToggled(kCmdSectionTools));
+    Choose(kCmdSelectTool);
+    EXPECT_FALSE(bar.GetToolToggled(kCmdSectionTools));
+    Choose(kCmdSectionTools);
+    user.Click({0, 2});
+    EXPECT_STREQ(Last().getClassName(), "ktSideSection");
+    EXPECT_EQ(bar.GetToolShortHelp(kCmdSectionTools), "Side section");
 }
 
 TEST_F(FurtherTools, TheAlignDialogTakesOneChoiceForEachDirection) {
