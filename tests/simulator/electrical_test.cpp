@@ -46,7 +46,7 @@ TEST_F(Contacts, ALumpedOneLiesAboveItsJunctionsByItsResistanceAndLosesNoCurrent
     EXPECT_NEAR(PumpCurrent(1), 0.05, 1e-9);
 }
 
-TEST_F(Contacts, TwoOverOneCoreCellBothFeedIt) {
+TEST_F(Contacts, TwoOverOneCoreCellBothFeedAndHeatIt) {
     AddBuriedGuide();
     AddGainSection(100, 4);
     Do("s.numcontacts=2; s.refreshcontacts()");
@@ -55,9 +55,12 @@ TEST_F(Contacts, TwoOverOneCoreCellBothFeedIt) {
                      contact - 1.5, contact - 1.5));
         AddDrive("curr", 1, 2 * contact, contact);
     }
+    Do("s.thermmodel.rtherm=20000; s.thermmodel.ctherm=1e-7");  // settles in 2 ps
     Silence();
-    RunFor(0.02);
+    RunFor(0.1);
     EXPECT_NEAR(PumpCurrent(1), 0.006, 1e-9);
+    const double heat = 0.002 * Electrode(1).GetCellVoltage(0) + 0.004 * Electrode(2).GetCellVoltage(0);
+    EXPECT_NEAR(Device().GetZElt(1, 1)->temperature - 25, heat * 20000 / 100, 5e-3);
 }
 
 TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {

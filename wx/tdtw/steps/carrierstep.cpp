@@ -13,11 +13,11 @@
 /// The carriers of one section. The materials give their rates per ps, the modulators theirs per ns.
 class CarrierStep::Section {
 public:
-    Section(CLDevice& device, std::size_t index, const ContactPlace& contact, const StepConstants& constants)
+    Section(CLDevice& device, std::size_t index, std::span<const ContactPlace> contacts, const StepConstants& constants)
         : section_(*device.sections[index]),
           dscr_(device.stateDscrs[index]),
           state_(*device.curState.sections[index].GetWG()),
-          contact_(contact),
+          contact_(contacts.empty() ? ContactPlace() : contacts.front()),
           constants_(constants),
           nanoseconds_(constants.dt * constants.acceleration),
           picoseconds_(nanoseconds_ * 1e3),
@@ -127,7 +127,7 @@ private:
     const CLSection& section_;
     const SectionStateDscr& dscr_;
     WGSectionState& state_;
-    ContactPlace contact_;
+    ContactPlace contact_;  // the first, which takes the photocurrent
     const StepConstants& constants_;
     double nanoseconds_, picoseconds_;  // that the carriers live through in one step
     double carriersPerAmpere_;
@@ -135,7 +135,7 @@ private:
 };
 
 CarrierStep::CarrierStep(CLDevice& device, const StepConstants& constants) {
-    const std::vector<ContactPlace> places = FindContactPlaces(device);
+    const auto places = FindContactPlaces(device);
     for (std::size_t i = 0; i < places.size(); ++i) {
         const SectionStateDscr& dscr = device.stateDscrs[i];
         if (dscr.IsActive() && !dscr.zEltDscrs.front().cells.empty())
