@@ -58,8 +58,7 @@ TEST_F(Instruments, PowerIsThatOfAllLinesUnlessOneIsChosen) {
 
 TEST_F(Instruments, TheSideModeIsMeasuredAtTheInstrumentsOwnMonitor) {
     // 50 bins of a transform of 1024 steps
-    const double binInNm = 1.55 * 1.55 / (1024 * 10 * 3.6) * 1e3;
-    AddTwoLines(0.02, 50 * binInNm);
+    AddTwoLines(0.02, 1550 / (1 - 50 * 1.55 / (1024 * 10 * 3.6)) - 1550);
     Do("Ref& plain = d.addmonitor(1,1,1); Ref& m = d.addmonitor(1,2,3); m.enablespecmeas=1");
     Add("ratio", "m", "smsr", "ratio.fftsize=1024; ratio.skipstep=2");
     Add("blind", "plain", "smsr");

@@ -9,6 +9,7 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/steps/noise.h"
 #include "wx/tdtw/steps/sectionoptics.h"
 
@@ -106,8 +107,8 @@ protected:
     template <class Gain>
     void Sweep(Gain& gain);
 
-    /// The phase per step of light at that wavelength (um). Longer waves turn backwards.
-    double PhasePerStep(double lambda) const { return (lambda - constants.lambda0) * phasePerWavelength_; }
+    /// The phase per step of light at that wavelength (um).
+    double PhasePerStep(double lambda) const { return DetuningOf(lambda, constants.lambda0) * constants.seconds; }
     /// Weighted with the mode's overlaps; for messages.
     static double MeanDensity(const ActiveSite& site, const ActiveMode& mode);
     /// These add to the pending error where it arose, and answer false.
@@ -142,7 +143,6 @@ private:
 
     SectionExits exits_;
     SectionGrating grating_;
-    double phasePerWavelength_;
     double photonsPerWatt_;  ///< in one step
     NoiseFilter noise_;
     std::vector<double> centreGain_, saturation_;  ///< by core cell, for the mode at hand

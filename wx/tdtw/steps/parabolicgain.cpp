@@ -14,7 +14,7 @@ public:
     ParabolicGainOptics(const OpticsSetting& setting, SectionGrating grating)
         : ActiveOptics(setting, std::move(grating)),
           isModulator_(setting.dscr.kind == kEAModulatorSection),
-          widthScale_(std::pow(constants.lambda0, 2) / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
+          widthScale_(1 / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
           leastGain_(1e-4 / constants.lambda0),
           points_(setting.dscr.numCoreCells),
           lines_(setting.dscr.GetNumSteps()) {
@@ -110,7 +110,7 @@ private:
     double FilterWidth(const ModalGain& modal) const {
         const double peak = std::abs(modal.compressedPeak), floor = -0.4 * modal.withoutCarriers;
         const double height = peak > floor ? peak + leastGain_ : std::max(floor, leastGain_);
-        return std::sqrt(std::max(modal.curvature, 0.0) / height) * widthScale_;
+        return std::sqrt(std::max(modal.curvature, 0.0) / height) * modal.peakLambda * modal.peakLambda * widthScale_;
     }
 
     bool MoveCentre(const ActiveSite& site, const ActiveMode& mode, double peakLambda) {
