@@ -269,6 +269,24 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAtEveryCarrierAcceleration) {
     }
 }
 
+TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") +
+                     "BEGIN Narrow << Well\nNOISE_LAMFUNC 1.55 0 0 0 0\nNOISE_WIDTHFUNC 5e-3 0 0 0 0\nEND\n");
+    AddAmplifier(50, 1);
+    Do("l.layers[3].material=Narrow; v.rvp.mintefrac=0; v.rvp.maxnmodes=8; s.nummodestm=1; s.sponbetana=1e-4;"
+       "t.enoptonoise=1; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    RunFor(3);
+    std::complex<double> product;
+    std::array<double, 2> power{};
+    const auto& fields = Record().monitors[1].fields;
+    for (std::size_t k = 0; k < fields[0].size(); ++k) {
+        product += fields[0][k] * std::conj(fields[1][k]);
+        for (const int mode : {0, 1}) power[mode] += std::norm(fields[mode][k]);
+    }
+    EXPECT_LT(std::abs(product) / std::sqrt(power[0] * power[1]), 0.05);
+}
+
 TEST_F(Amplifier, TheSameSeedGivesTheSameLightAndAnotherSeedOther) {
     AddAmplifier(50, 5);
     Do("t.enoptonoise=1; t.enelecnoise=1; t.ennenoise=1");

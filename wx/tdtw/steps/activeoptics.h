@@ -253,14 +253,16 @@ inline void ActiveOptics::AddSpontaneousEmission(const ActiveSite& site) {
     double recombined = 0;
     for (int c = 0; c < site.numCells; ++c) recombined += state.cells.spontaneous[site.firstCell + c];
 
-    Complex &lastForward = state.noiseFwd[site.z + 1], &lastBackward = state.noiseBwd[site.z + 1];
     const bool isWhite = !site.group.hasNoiseSpectrum;
-    const WavePair remembered = isWhite ? WavePair{} : noise_.memory * WavePair{lastForward, lastBackward};
+    const Complex memory = isWhite ? 0 : noise_.memory;
+    const double fresh = isWhite ? 1 : noise_.fresh;
+    Complex* lastForward = &state.noiseFwd[(site.z + 1) * state.nModes];
+    Complex* lastBackward = &state.noiseBwd[(site.z + 1) * state.nModes];
     for (const ActiveMode& mode : site.group.modes) {
-        const double amplitude = (isWhite ? 1 : noise_.fresh) * std::sqrt(recombined * mode.noisePerCarrier);
-        lastForward = remembered.forward + amplitude * ComplexGaussianRandom(*constants.random);
-        lastBackward = remembered.backward + amplitude * ComplexGaussianRandom(*constants.random);
-        forward[mode.index] += lastForward;
-        backward[mode.index] += lastBackward;
+        const double amplitude = fresh * std::sqrt(recombined * mode.noisePerCarrier);
+        *lastForward = memory * *lastForward + amplitude * ComplexGaussianRandom(*constants.random);
+        *lastBackward = memory * *lastBackward + amplitude * ComplexGaussianRandom(*constants.random);
+        forward[mode.index] += *lastForward++;
+        backward[mode.index] += *lastBackward++;
     }
 }
