@@ -10,5 +10,5 @@ inline double DetuningOf(double lambda, double lambdaCentre) {
 }
 
 inline double WavelengthAt(double detuning, double lambdaCentre) {
-    return 1 / (detuning / (physics::kTwoPi * physics::kLightSpeed * 1e6) + 1 / lambdaCentre);
+    return lambdaCentre / (1 + detuning * lambdaCentre / (physics::kTwoPi * physics::kLightSpeed * 1e6));
 }
