@@ -78,6 +78,23 @@ TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {
     }
 }
 
+TEST_F(Contacts, LasersShareTheCurrentOfOneDriveThroughWiresHoweverShort) {
+    AddBuriedGuide();
+    for ([[maybe_unused]] const int section : {1, 2, 3}) AddGainSection(100, 4);
+    Do("Ref& w1 = d.addwire(1,1,1,2,1); Ref& w2 = d.addwire(1,2,1,3,1)");
+    AddDrive("curr", 1, 30);
+    Silence();
+    for (const int lines : {0, 1}) {
+        for (const int section : {1, 2, 3}) Set(ktFormat("d.objects[%d].contacts[1].twmenable=%d", section, lines));
+        for (const double resistance : {0.5, 1e-6}) {
+            Set(ktFormat("w1.wireR=%g; w2.wireR=%g", resistance, resistance));
+            RunFor(0.1);
+            EXPECT_NEAR(PumpCurrent(1) + PumpCurrent(2) + PumpCurrent(3), 0.03, 1e-4) << lines << " " << resistance;
+            EXPECT_NEAR(PumpCurrent(1) - PumpCurrent(3), resistance == 0.5 ? 7e-4 : 0, 1e-4) << lines;
+        }
+    }
+}
+
 TEST_F(Contacts, AStepRunsAlongAMatchedLineAtItsSpeedAndSettlesToTheDivider) {
     AddModulator(1000);
     Do("n.twmenable=1; n.twmodel=0; n.neff=5; n.z=50; n.driver=50; n.termr=50; n.driveposn=0; n.termposn=1");

@@ -164,7 +164,7 @@ void TransferElectrode(auto& file, TWElectrodeState& state) {
     file.Free(kElectrodeHeaderBytes);
     file.Fixed(Count(state.junctionVoltage));
     const bool countsWires = file.Free(2) > 1;  // the version
-    file.Require((countsWires ? file.Free(Count(state.wireVoltage)) : 0) == Count(state.wireVoltage));
+    file.Require((countsWires ? file.Free(Count(state.wireCurrent)) : 0) == Count(state.wireCurrent));
     for (auto* values : {&state.junctionVoltage, &state.shuntCurrent, &state.nodeVoltage, &state.branchCurrent}) {
         for (double& value : *values) file.Values(value);
     }
