@@ -70,6 +70,16 @@ TEST_F(Amplifier, AWeakSignalGrowsAndTurnsByTheMaterialsGain) {
     EXPECT_NEAR(std::log(atPeak / Power(1, 2)), fall, 0.03 * fall);
 }
 
+TEST_F(Amplifier, UnpumpedItAbsorbsAllLightHoweverLongItsCells) {
+    AddAmplifier(1000, 0);
+    AddSteadySource(1, 1, 1e-6);
+    for (const int cellLength : {50, 1000}) {
+        Set(ktFormat("t.nxtransparency=0; t.zstep=%d", cellLength));
+        RunFor(0.1);
+        EXPECT_LT(Power(1, 2), 5e-9) << cellLength;
+    }
+}
+
 TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
     const auto measured = [](double lambda, double N) {  // 1/cm, for N in 1/um^3
         const double detuning = lambda - 1.552;
@@ -223,7 +233,7 @@ TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverT
         return moment / sum - (4 - std::pow(8.0 / coreCells, 2)) / 12;  // less that of the stripe
     };
     // 2 D t for carriers whose mean age is half of 0.4 ns, with D = 0.5 um^2/ns.
-    for (const int coreCells : {16, 32, 64}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
+    for (const int coreCells : {16, 32, 64, 400}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
 }
 
 TEST_F(Amplifier, AGainGratingReflectsTheSameAtEveryPhase) {

@@ -51,8 +51,10 @@ public:
             return RefuseGain(site, gain);
         if (modal.peakLambda != centreLambda_ && !MoveCentre(site, mode, modal.peakLambda)) return false;
 
+        // At -4 the cell takes all light; beyond it the filter would let some pass again.
+        const double strength = std::max(gain, -kLargestGainPerCell) / 4;
         // The index follows the carriers, so it knows nothing of the compression.
-        lines_[site.z] = {GainFilter(gain / 4, FilterWidth(modal), centre_),
+        lines_[site.z] = {GainFilter(strength, FilterWidth(modal), centre_),
                           modal.linewidthFactor * modal.peak * length / 2};
         return true;
     }
