@@ -58,8 +58,7 @@ TEST_F(Instruments, PowerIsThatOfAllLinesUnlessOneIsChosen) {
 
 TEST_F(Instruments, TheSideModeIsMeasuredAtTheInstrumentsOwnMonitor) {
     // 50 bins of a transform of 1024 steps
-    const double binInNm = 1.55 * 1.55 / (1024 * 10 * 3.6) * 1e3;
-    AddTwoLines(0.02, 50 * binInNm);
+    AddTwoLines(0.02, 1550 / (1 - 50 * 1.55 / (1024 * 10 * 3.6)) - 1550);
     Do("Ref& plain = d.addmonitor(1,1,1); Ref& m = d.addmonitor(1,2,3); m.enablespecmeas=1");
     Add("ratio", "m", "smsr", "ratio.fftsize=1024; ratio.skipstep=2");
     Add("blind", "plain", "smsr");
@@ -68,6 +67,15 @@ TEST_F(Instruments, TheSideModeIsMeasuredAtTheInstrumentsOwnMonitor) {
     EXPECT_NEAR(Last("ratio"), 20, 0.01);
     EXPECT_EQ(Number("blind.npoint"), 0);
     EXPECT_THAT(lines.warnings, HasSubstr("instrument/smsr : \"Monitor-2\" must have enablespecmeas set"));
+}
+
+TEST_F(Instruments, ASpectrumIsThatOfTheModeChosen) {
+    AddGuide(100);
+    Do("s.modepol=2; s.nummodes=2; s.efflosste=1; s.efflosstm=10; d.addoptosource(1,1,1);"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1;"
+       "d.objects[2].modepol=1; t.totaltime=0.05; t.run()");
+    Do("a.monitorchoice=1; a.referencechoice=1; a.magnitudetype=0; a.modeindex=2; a.buildspectrum()");
+    EXPECT_NEAR(Number("a.data[1][100]"), std::exp(-0.1), 1e-5);
 }
 
 TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {

@@ -8,6 +8,7 @@
 #include "wx/tdtw/filters/filtertest.h"
 #include "wx/tdtw/filters/firfilter.h"
 #include "wx/tdtw/filters/spectrumtools.h"
+#include "wx/tdtw/signals/detuning.h"
 
 using testing::HasSubstr;
 

@@ -117,21 +117,23 @@ TEST(Signals, AWidthThatVanishesBesideTheStepDoesNotHang) {
     EXPECT_THAT(Played("ramp 1e-200 3 3", 0.1, 3), Near({3, 3, 3}));
 }
 
-TEST(OptoSignals, ALongerWavelengthTurnsTheFieldBackwards) {
-    OptoSignal source;
-    Fill(source.powerSignal, "ramp 1 4 4\nramp 1 -1 -1");
-    Fill(source.lambdaSignal, "ramp 2 1 1");
-    source.lambda0 = 1.55;
-    RunRandom random;
-    source.prepare(random);
-    source.GetFieldAmplitude(0);
+TEST(OptoSignals, TurnTheFieldByTheFrequencyOfTheirWavelength) {
+    for (const int offset : {1, 20, -20}) {
+        OptoSignal source;
+        Fill(source.powerSignal, "ramp 1 4 4\nramp 1 -1 -1");
+        Fill(source.lambdaSignal, ktFormat("ramp 2 %d %d", offset, offset).Str());
+        source.lambda0 = 1.55;
+        RunRandom random;
+        source.prepare(random);
+        source.GetFieldAmplitude(0);
 
-    const double time = 1e-3, gigahertz = physics::kLightSpeed * 1e-9 / (1.55e-6 * 1.55e-6) * 1e-9;
-    const std::complex<double> field = source.GetFieldAmplitude(time);
-    EXPECT_NEAR(std::norm(field), 4e-3, 1e-15);
-    EXPECT_NEAR(std::arg(field), -physics::kTwoPi * gigahertz * time, 1e-12);
-    EXPECT_EQ(source.GetFieldAmplitude(time), field);
-    EXPECT_EQ(source.GetFieldAmplitude(1.5), 0.0) << "a negative power";
+        const double time = 1e-4, gigahertz = physics::kLightSpeed / (1550 + offset) - physics::kLightSpeed / 1550;
+        const std::complex<double> field = source.GetFieldAmplitude(time);
+        EXPECT_NEAR(std::norm(field), 4e-3, 1e-15);
+        EXPECT_NEAR(std::arg(field), physics::kTwoPi * gigahertz * time, 1e-11) << offset;
+        EXPECT_EQ(source.GetFieldAmplitude(time), field);
+        EXPECT_EQ(source.GetFieldAmplitude(1.5), 0.0) << "a negative power";
+    }
 }
 
 }  // namespace

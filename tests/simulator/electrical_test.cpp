@@ -46,7 +46,7 @@ TEST_F(Contacts, ALumpedOneLiesAboveItsJunctionsByItsResistanceAndLosesNoCurrent
     EXPECT_NEAR(PumpCurrent(1), 0.05, 1e-9);
 }
 
-TEST_F(Contacts, TwoOverOneCoreCellBothFeedIt) {
+TEST_F(Contacts, TwoOverOneCoreCellBothFeedAndHeatIt) {
     AddBuriedGuide();
     AddGainSection(100, 4);
     Do("s.numcontacts=2; s.refreshcontacts()");
@@ -55,9 +55,12 @@ TEST_F(Contacts, TwoOverOneCoreCellBothFeedIt) {
                      contact - 1.5, contact - 1.5));
         AddDrive("curr", 1, 2 * contact, contact);
     }
+    Do("s.thermmodel.rtherm=20000; s.thermmodel.ctherm=1e-7");  // settles in 2 ps
     Silence();
-    RunFor(0.02);
+    RunFor(0.1);
     EXPECT_NEAR(PumpCurrent(1), 0.006, 1e-9);
+    const double heat = 0.002 * Electrode(1).GetCellVoltage(0) + 0.004 * Electrode(2).GetCellVoltage(0);
+    EXPECT_NEAR(Device().GetZElt(1, 1)->temperature - 25, heat * 20000 / 100, 5e-3);
 }
 
 TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {
@@ -72,6 +75,23 @@ TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {
         RunFor(0.2);
         EXPECT_NEAR(Electrode(1).driveCurrent, 2.0 / 40, 1e-6) << lines;
         EXPECT_NEAR(Electrode(2).GetCellVoltage(9), 0.75, 1e-5) << lines;
+    }
+}
+
+TEST_F(Contacts, LasersShareTheCurrentOfOneDriveThroughWiresHoweverShort) {
+    AddBuriedGuide();
+    for ([[maybe_unused]] const int section : {1, 2, 3}) AddGainSection(100, 4);
+    Do("Ref& w1 = d.addwire(1,1,1,2,1); Ref& w2 = d.addwire(1,2,1,3,1)");
+    AddDrive("curr", 1, 30);
+    Silence();
+    for (const int lines : {0, 1}) {
+        for (const int section : {1, 2, 3}) Set(ktFormat("d.objects[%d].contacts[1].twmenable=%d", section, lines));
+        for (const double resistance : {0.5, 1e-6}) {
+            Set(ktFormat("w1.wireR=%g; w2.wireR=%g", resistance, resistance));
+            RunFor(0.1);
+            EXPECT_NEAR(PumpCurrent(1) + PumpCurrent(2) + PumpCurrent(3), 0.03, 1e-4) << lines << " " << resistance;
+            EXPECT_NEAR(PumpCurrent(1) - PumpCurrent(3), resistance == 0.5 ? 7e-4 : 0, 1e-4) << lines;
+        }
     }
 }
 

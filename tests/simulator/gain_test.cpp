@@ -70,6 +70,16 @@ TEST_F(Amplifier, AWeakSignalGrowsAndTurnsByTheMaterialsGain) {
     EXPECT_NEAR(std::log(atPeak / Power(1, 2)), fall, 0.03 * fall);
 }
 
+TEST_F(Amplifier, UnpumpedItAbsorbsAllLightHoweverLongItsCells) {
+    AddAmplifier(1000, 0);
+    AddSteadySource(1, 1, 1e-6);
+    for (const int cellLength : {50, 1000}) {
+        Set(ktFormat("t.nxtransparency=0; t.zstep=%d", cellLength));
+        RunFor(0.1);
+        EXPECT_LT(Power(1, 2), 5e-9) << cellLength;
+    }
+}
+
 TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
     const auto measured = [](double lambda, double N) {  // 1/cm, for N in 1/um^3
         const double detuning = lambda - 1.552;
@@ -223,7 +233,7 @@ TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverT
         return moment / sum - (4 - std::pow(8.0 / coreCells, 2)) / 12;  // less that of the stripe
     };
     // 2 D t for carriers whose mean age is half of 0.4 ns, with D = 0.5 um^2/ns.
-    for (const int coreCells : {16, 32, 64}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
+    for (const int coreCells : {16, 32, 64, 400}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
 }
 
 TEST_F(Amplifier, AGainGratingReflectsTheSameAtEveryPhase) {
@@ -267,6 +277,24 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAtEveryCarrierAcceleration) {
         ASSERT_LT(std::abs(ModalGain()) * 100, 0.15);
         EXPECT_NEAR(mean / (emitted * 1e-4 / 2 * std::exp(-Loss() * 45)), 1, 0.1) << acceleration;
     }
+}
+
+TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") +
+                     "BEGIN Narrow << Well\nNOISE_LAMFUNC 1.55 0 0 0 0\nNOISE_WIDTHFUNC 5e-3 0 0 0 0\nEND\n");
+    AddAmplifier(50, 1);
+    Do("l.layers[3].material=Narrow; v.rvp.mintefrac=0; v.rvp.maxnmodes=8; s.nummodestm=1; s.sponbetana=1e-4;"
+       "t.enoptonoise=1; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    RunFor(3);
+    std::complex<double> product;
+    std::array<double, 2> power{};
+    const auto& fields = Record().monitors[1].fields;
+    for (std::size_t k = 0; k < fields[0].size(); ++k) {
+        product += fields[0][k] * std::conj(fields[1][k]);
+        for (const int mode : {0, 1}) power[mode] += std::norm(fields[mode][k]);
+    }
+    EXPECT_LT(std::abs(product) / std::sqrt(power[0] * power[1]), 0.05);
 }
 
 TEST_F(Amplifier, TheSameSeedGivesTheSameLightAndAnotherSeedOther) {

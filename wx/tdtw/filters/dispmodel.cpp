@@ -10,6 +10,7 @@
 #include "wx/tdtw/models/intwglist.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/modeselection.h"
+#include "wx/tdtw/signals/detuning.h"
 #include "wx/wglib/guides/wguide.h"
 #include "wx/wglib/modes/wgevlist.h"
 

@@ -3,6 +3,7 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "ktnr/matrices/ktml.h"
+#include "wx/tdtw/signals/detuning.h"
 
 namespace {
 

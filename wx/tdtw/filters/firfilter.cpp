@@ -9,6 +9,7 @@
 #include "ktnr/functions/ktspline.h"
 #include "ktnr/matrices/ktml.h"
 #include "wx/tdtw/filters/spectrumtools.h"
+#include "wx/tdtw/signals/detuning.h"
 
 using physics::kPi;
 using physics::kTwoPi;
@@ -51,7 +52,7 @@ bool CheckSpectrum(std::span<const double> lambdas, std::span<const Complex> spe
 FrequencyTable ByFrequency(std::span<const double> lambdas, std::span<const Complex> spectrum, double lambdaCentre) {
     FrequencyTable table{{}, {spectrum.rbegin(), spectrum.rend()}};
     for (auto lambda = lambdas.rbegin(); lambda != lambdas.rend(); ++lambda)
-        table.frequencies.push_back(kTwoPi * kLightSpeed * (1 / *lambda - 1 / lambdaCentre));
+        table.frequencies.push_back(DetuningOf(*lambda, lambdaCentre));
     return table;
 }
 
@@ -118,10 +119,6 @@ std::vector<double> FilterFrequencies(int firLength, double timeStep) {
     std::vector<double> grid(firLength);
     for (int j = 0; j < firLength; ++j) grid[j] = (2.0 * j / firLength - 1) * kPi / timeStep;
     return grid;
-}
-
-double WavelengthAt(double frequency, double lambdaCentre) {
-    return 1 / (frequency / (kTwoPi * kLightSpeed) + 1 / lambdaCentre);
 }
 
 bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,

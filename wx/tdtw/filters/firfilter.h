@@ -20,8 +20,6 @@ struct FirShape {
 /// The frequencies (rad/s, from that of the centre wavelength) at which a filter equals its spectrum. They rise from
 /// -pi/timeStep; the time step is in seconds.
 std::vector<double> FilterFrequencies(int firLength, double timeStep);
-/// The wavelength (um) of such a frequency.
-double WavelengthAt(double frequency, double lambdaCentre);
 
 /// The wavelengths (um) must rise; `optLength` is in um and the time step in seconds. On failure the reason is in
 /// `error` and the taps are as they were.

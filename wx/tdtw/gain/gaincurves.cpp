@@ -8,6 +8,7 @@
 #include "wx/tdtw/gain/gainspectra.h"
 #include "wx/tdtw/gain/lorentzmodel.h"
 #include "wx/tdtw/gain/stagefit.h"
+#include "wx/tdtw/signals/detuning.h"
 
 namespace {
 

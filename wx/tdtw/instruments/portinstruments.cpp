@@ -9,6 +9,7 @@
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS(FacetPInstrument, Instrument)
@@ -24,11 +25,6 @@ constexpr double kDark = 1e-60;
 constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
 /// So many steps at the start of a run enter no side-mode ratio.
 constexpr int kStartingSteps = 10;
-
-/// The phase that light one nm above the centre wavelength gains in one step. It turns backwards.
-double PhasePerNm(const TDRunData& run) {
-    return -physics::kTwoPi * physics::kLightSpeedUmPerNs * 1e-3 / (run.lambda0 * run.lambda0) * run.dt;
-}
 
 FieldDirection DirectionOf(int dirn) {
     return dirn < kEnteringField ? kLeavingField : kEnteringField;
@@ -130,7 +126,7 @@ bool FacetPInstrument::Start(const CLDevice& device, const TDRunData& run) {
     selective_ = dlambda != 0.0;
     // A field that follows with twice the response time has a power that follows with the response time.
     if (selective_) retention_ = std::sqrt(retention_);
-    turn_ = std::polar(1.0, PhasePerNm(run) * dlambda);
+    turn_ = std::polar(1.0, DetuningOf(run.lambda0 + dlambda * 1e-3, run.lambda0) * run.dt * 1e-9);
     // A run that starts from a saved state has light from the first reading on.
     power_ = std::norm(GetField());
     field_ = 0;
@@ -188,20 +184,19 @@ void FacetLInstrument::ReadSettings(const char* text, int) {
 }
 
 bool FacetLInstrument::Start(const CLDevice& device, const TDRunData& run) {
-    nmPerRadian_ = 1 / PhasePerNm(run);
-    previousField_ = shift_ = 0;
+    previousField_ = turn_ = 0;
     return FindRetention(responseTime, run, "facetL", retention_) && WatchMode(device, dirn);
 }
 
 void FacetLInstrument::OnScanStep(const CLDevice&, double) {
     const std::complex<double> field = GetField();
     const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
-    Follow(shift_, lit ? std::arg(field * std::conj(previousField_)) * nmPerRadian_ : 0, retention_);
+    Follow(turn_, lit ? std::arg(field * std::conj(previousField_)) : 0, retention_);
     previousField_ = field;
 }
 
-double FacetLInstrument::Measure(const CLDevice&, const TDRunData&) {
-    return shift_;
+double FacetLInstrument::Measure(const CLDevice&, const TDRunData& run) {
+    return (WavelengthAt(turn_ / (run.dt * 1e-9), run.lambda0) - run.lambda0) * 1e3;
 }
 
 // QuantumEfficInstrument

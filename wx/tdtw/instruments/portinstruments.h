@@ -98,9 +98,8 @@ protected:
 
 private:
     double retention_ = 0;
-    double nmPerRadian_ = 0;  ///< of the phase that the field gains in one step
     std::complex<double> previousField_;
-    double shift_ = 0;
+    double turn_ = 0;  ///< of the field in one step
 };
 
 /// Photons that leave the port, in per cent of all electrons and photons that drives and sources put in.

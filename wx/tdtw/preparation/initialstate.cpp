@@ -31,7 +31,7 @@ void AllocActiveParts(SectionStateDscr& dscr, WGSectionState& state) {
     }
     state.cells.Alloc(dscr.numCoreCells);
     state.twoBack.Alloc(dscr.GetNumSteps(), state.nModes);
-    state.noiseFwd = state.noiseBwd = std::vector<Complex>(dscr.GetNumSteps() + 1);
+    state.noiseFwd = state.noiseBwd = std::vector<Complex>((dscr.GetNumSteps() + 1) * state.nModes);
 
     const std::size_t lorentzians = dscr.zEltDscrs.front().numLorentzians;
     if (lorentzians > 1)

@@ -4,6 +4,7 @@
 
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
+#include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/signals/signalelements.h"
 
 KT_IMPLEMENT_CLASS(OptoSignal, KTObject)
@@ -94,10 +95,12 @@ std::complex<double> OptoSignal::GetFieldAmplitude(double t) {
     offset_ = lambdaSignal.getValue(t);
     if (lambda0 == 0) return 0;
 
-    // A longer wavelength turns the field backwards: d(omega) = -2 pi c d(lambda) / lambda^2.
-    const double meanOffset = (offset_ + previousOffset) / 2 * 1e-3;  // um
-    const double omega = -physics::kTwoPi * physics::kLightSpeedUmPerNs * meanOffset / (lambda0 * lambda0);
-    phase_ += omega * (t - time_);
+    const double lambda = lambda0 + (offset_ + previousOffset) / 2 * 1e-3;
+    if (!(lambda > 0)) {
+        error.set("The wavelength of \"%s\" is %.4g um.\n", OwnerText(), lambda);
+        return 0;
+    }
+    phase_ += DetuningOf(lambda, lambda0) * (t - time_) * 1e-9;
     if (std::abs(phase_) > physics::kPi) phase_ = std::remainder(phase_, physics::kTwoPi);
     time_ = t;
     if (power_ <= 0) return 0;

@@ -60,6 +60,5 @@ void TWElectrodeState::Alloc(int numCells, int numWires) {
     shuntCurrent.assign(numCells, 0);
     nodeVoltage.assign(numCells + 1, 0);
     branchCurrent.assign(numCells + 1, 0);
-    wireVoltage.assign(numWires, 0);
-    wireFarVoltage.assign(numWires, 0);
+    wireCurrent.assign(numWires, 0);
 }

@@ -94,7 +94,7 @@ struct WGSectionState {
     std::vector<double> temperature;  ///< by z-cell, degrees Celsius
     /// The outputs of the Lorentzian filters, as [z-cell][mode][core cell][Lorentzian].
     std::vector<std::complex<double>> gainFilterFwd, gainFilterBwd;
-    /// The filtered spontaneous emission that each z-cell added last, under the number of its right-hand boundary.
+    /// The filtered spontaneous emission that each z-cell added last, as [its right-hand boundary][mode].
     std::vector<std::complex<double>> noiseFwd, noiseBwd;
 };
 

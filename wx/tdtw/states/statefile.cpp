@@ -108,8 +108,8 @@ void TransferZCells(auto& file, const SectionStateDscr& dscr, WGSectionState& st
     }
 }
 
-void TransferPairs(auto& file, std::vector<Complex>& first, std::vector<Complex>& second) {
-    for (std::size_t i = 0; i < first.size(); ++i) file.Values(first[i], second[i]);
+void TransferPairs(auto& file, std::vector<Complex>& first, std::vector<Complex>& second, int stride = 1) {
+    for (std::size_t i = 0; i < first.size(); i += stride) file.Values(first[i], second[i]);
 }
 
 void TransferSingleModeSection(auto& file, const SectionStateDscr& dscr, WGSectionState& state, PortFields& ports) {
@@ -142,7 +142,7 @@ void TransferWaveguide(auto& file, const SectionStateDscr& dscr, WGSectionState&
     TransferZCells(file, dscr, state, kZCellTag);
     if (tag == kSectionTagWithoutFilters) return;
     TransferPairs(file, state.gainFilterFwd, state.gainFilterBwd);
-    TransferPairs(file, state.noiseFwd, state.noiseBwd);
+    TransferPairs(file, state.noiseFwd, state.noiseBwd, state.nModes);  // the first mode's; the others begin anew
 }
 
 void TransferFilter(auto& file, FirSectionState& state, PortFields& ports) {
@@ -164,7 +164,7 @@ void TransferElectrode(auto& file, TWElectrodeState& state) {
     file.Free(kElectrodeHeaderBytes);
     file.Fixed(Count(state.junctionVoltage));
     const bool countsWires = file.Free(2) > 1;  // the version
-    file.Require((countsWires ? file.Free(Count(state.wireVoltage)) : 0) == Count(state.wireVoltage));
+    file.Require((countsWires ? file.Free(Count(state.wireCurrent)) : 0) == Count(state.wireCurrent));
     for (auto* values : {&state.junctionVoltage, &state.shuntCurrent, &state.nodeVoltage, &state.branchCurrent}) {
         for (double& value : *values) file.Values(value);
     }

@@ -41,6 +41,5 @@ struct TWElectrodeState {
     std::vector<double> shuntCurrent;     ///< by cell, into the junction
     std::vector<double> nodeVoltage;      ///< one more than cells
     std::vector<double> branchCurrent;    ///< by cell, to the right; and a last one that stays 0
-    std::vector<double> wireVoltage;      ///< by wire, where it meets this contact
-    std::vector<double> wireFarVoltage;   ///< at its other end
+    std::vector<double> wireCurrent;      ///< by wire, into this contact
 };

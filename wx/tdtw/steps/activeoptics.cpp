@@ -60,7 +60,6 @@ ActiveOptics::ActiveOptics(const OpticsSetting& setting, SectionGrating grating)
       state(*setting.state.GetWG()),
       exits_(setting),
       grating_(std::move(grating)),
-      phasePerWavelength_(-constants.k0 * physics::kLightSpeedUmPerNs * constants.dt / constants.lambda0),
       photonsPerWatt_(constants.seconds / constants.photonEnergy),
       centreGain_(setting.dscr.numCoreCells),
       saturation_(setting.dscr.numCoreCells) {

@@ -9,6 +9,7 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/steps/noise.h"
 #include "wx/tdtw/steps/sectionoptics.h"
 
@@ -106,8 +107,8 @@ protected:
     template <class Gain>
     void Sweep(Gain& gain);
 
-    /// The phase per step of light at that wavelength (um). Longer waves turn backwards.
-    double PhasePerStep(double lambda) const { return (lambda - constants.lambda0) * phasePerWavelength_; }
+    /// The phase per step of light at that wavelength (um).
+    double PhasePerStep(double lambda) const { return DetuningOf(lambda, constants.lambda0) * constants.seconds; }
     /// Weighted with the mode's overlaps; for messages.
     static double MeanDensity(const ActiveSite& site, const ActiveMode& mode);
     /// These add to the pending error where it arose, and answer false.
@@ -142,7 +143,6 @@ private:
 
     SectionExits exits_;
     SectionGrating grating_;
-    double phasePerWavelength_;
     double photonsPerWatt_;  ///< in one step
     NoiseFilter noise_;
     std::vector<double> centreGain_, saturation_;  ///< by core cell, for the mode at hand
@@ -253,14 +253,16 @@ inline void ActiveOptics::AddSpontaneousEmission(const ActiveSite& site) {
     double recombined = 0;
     for (int c = 0; c < site.numCells; ++c) recombined += state.cells.spontaneous[site.firstCell + c];
 
-    Complex &lastForward = state.noiseFwd[site.z + 1], &lastBackward = state.noiseBwd[site.z + 1];
     const bool isWhite = !site.group.hasNoiseSpectrum;
-    const WavePair remembered = isWhite ? WavePair{} : noise_.memory * WavePair{lastForward, lastBackward};
+    const Complex memory = isWhite ? 0 : noise_.memory;
+    const double fresh = isWhite ? 1 : noise_.fresh;
+    Complex* lastForward = &state.noiseFwd[(site.z + 1) * state.nModes];
+    Complex* lastBackward = &state.noiseBwd[(site.z + 1) * state.nModes];
     for (const ActiveMode& mode : site.group.modes) {
-        const double amplitude = (isWhite ? 1 : noise_.fresh) * std::sqrt(recombined * mode.noisePerCarrier);
-        lastForward = remembered.forward + amplitude * ComplexGaussianRandom(*constants.random);
-        lastBackward = remembered.backward + amplitude * ComplexGaussianRandom(*constants.random);
-        forward[mode.index] += lastForward;
-        backward[mode.index] += lastBackward;
+        const double amplitude = fresh * std::sqrt(recombined * mode.noisePerCarrier);
+        *lastForward = memory * *lastForward + amplitude * ComplexGaussianRandom(*constants.random);
+        *lastBackward = memory * *lastBackward + amplitude * ComplexGaussianRandom(*constants.random);
+        forward[mode.index] += *lastForward++;
+        backward[mode.index] += *lastBackward++;
     }
 }

@@ -13,11 +13,11 @@
 /// The carriers of one section. The materials give their rates per ps, the modulators theirs per ns.
 class CarrierStep::Section {
 public:
-    Section(CLDevice& device, std::size_t index, const ContactPlace& contact, const StepConstants& constants)
+    Section(CLDevice& device, std::size_t index, std::span<const ContactPlace> contacts, const StepConstants& constants)
         : section_(*device.sections[index]),
           dscr_(device.stateDscrs[index]),
           state_(*device.curState.sections[index].GetWG()),
-          contact_(contact),
+          contact_(contacts.empty() ? ContactPlace() : contacts.front()),
           constants_(constants),
           nanoseconds_(constants.dt * constants.acceleration),
           picoseconds_(nanoseconds_ * 1e3),
@@ -79,25 +79,45 @@ private:
     void Diffuse(const ZEltDscr& group, const ALDscr& layer, int first, double T) {
         const double* before = &state_.cells.previousDensity[first + layer.firstCell];
         double* now = &state_.cells.density[first + layer.firstCell];
-        const auto N = [&](int i) { return std::max(before[i], 0.0); };
         const auto D = [&](int i) {
             const CoreCellDscr& cell = group.cells[layer.firstCell + i];
-            return cell.material->Ddif(cell.mx, cell.my, N(i), T);
+            return cell.material->Ddif(cell.mx, cell.my, std::max(before[i], 0.0), T);
         };
 
-        const int last = layer.numCells - 1;
         const double scale = picoseconds_ / (layer.cellWidth * layer.cellWidth);
+        exchange_.clear();
         double left = D(0);
-        for (int i = 0; i < last; ++i) {
-            const double right = D(i + 1);
-            const double exchange = (left + right) / 2 * scale;
-            const double flow = exchange * (N(i) - N(i + 1));
-            now[i] -= flow;
-            now[i + 1] += flow;
-            if (i == 0) now[0] -= exchange * (N(0) - Beyond(N(0), N(1)));
-            if (i + 1 == last) now[last] -= exchange * (N(last) - Beyond(N(last), N(last - 1)));
+        for (int i = 1; i < layer.numCells; ++i) {
+            const double right = D(i);
+            exchange_.push_back((left + right) / 2 * scale);
             left = right;
         }
+        // Narrow cells would exchange more than they hold, so they do it in several parts.
+        constexpr double kLargestExchange = 0.25;
+        const double parts = std::floor(std::ranges::max(exchange_) / kLargestExchange) + 1;
+        if (parts == 1) return Exchange(before, now);
+
+        for (double& each : exchange_) each /= parts;
+        profile_.assign(before, before + layer.numCells);
+        for (double done = 0; done < parts; ++done) {
+            nextProfile_ = profile_;
+            Exchange(profile_.data(), nextProfile_.data());
+            profile_.swap(nextProfile_);
+        }
+        for (int i = 0; i < layer.numCells; ++i) now[i] += profile_[i] - before[i];
+    }
+
+    /// Changes `now` by what flows between the cells, and off at both ends, while they hold `before`.
+    void Exchange(const double* before, double* now) const {
+        const auto N = [&](std::size_t i) { return std::max(before[i], 0.0); };
+        const std::size_t last = exchange_.size();
+        for (std::size_t i = 0; i < last; ++i) {
+            const double flow = exchange_[i] * (N(i) - N(i + 1));
+            now[i] -= flow;
+            now[i + 1] += flow;
+        }
+        now[0] -= exchange_.front() * (N(0) - Beyond(N(0), N(1)));
+        now[last] -= exchange_.back() * (N(last) - Beyond(N(last), N(last - 1)));
     }
 
     /// Null where the field sweeps no carriers out.
@@ -127,15 +147,17 @@ private:
     const CLSection& section_;
     const SectionStateDscr& dscr_;
     WGSectionState& state_;
-    ContactPlace contact_;
+    ContactPlace contact_;  // the first, which takes the photocurrent
     const StepConstants& constants_;
     double nanoseconds_, picoseconds_;  // that the carriers live through in one step
     double carriersPerAmpere_;
     double noiseScale_;
+    // Of the layer at hand: the shares of their difference that neighbours exchange in a step, and work space
+    std::vector<double> exchange_, profile_, nextProfile_;
 };
 
 CarrierStep::CarrierStep(CLDevice& device, const StepConstants& constants) {
-    const std::vector<ContactPlace> places = FindContactPlaces(device);
+    const auto places = FindContactPlaces(device);
     for (std::size_t i = 0; i < places.size(); ++i) {
         const SectionStateDscr& dscr = device.stateDscrs[i];
         if (dscr.IsActive() && !dscr.zEltDscrs.front().cells.empty())

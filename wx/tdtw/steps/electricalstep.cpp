@@ -1,8 +1,12 @@
 #include "wx/tdtw/steps/electricalstep.h"
 
 #include <algorithm>
+#include <array>
+#include <numeric>
 #include <optional>
 
+#include "ktnr/matrices/ktmatrix.h"
+#include "ktnr/matrices/linearalgebra.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/calculator/tdsettings.h"
 #include "wx/tdtw/device/cldevice.h"
@@ -170,7 +174,6 @@ public:
     Contact(CLDevice& device, int number, const TDist& settings, const TDRunData& run)
         : electrode_(device.electrodes[number - 1]),
           state_(device.curState.electrodes[number - 1]),
-          wireStates_(device.curState.wires),
           subStep_(run.dt * 1e-9 / kLineSubSteps) {
         const CLContact& contact = device.contacts[number - 1];
         double position = 0;
@@ -182,43 +185,61 @@ public:
             error.set("Contact \"%s\" covers no active layer of section \"%s\".\n", contact.name.Chars(),
                       device.getSec(contact.firstSec)->name.Chars());
 
-        for (const TWElectrode::Cell& cell : electrode_.cells) shunts_.push_back(1 / cell.shuntResistance);
-        for (const int wire : contact.wires)
-            wireEnds_.push_back({wire - 1, device.wires[wire - 1].GetContactWireEnd(number) - 1});
         FindDrive(number, settings, run);
+        for (const TWElectrode::Cell& cell : electrode_.cells) shunts_.push_back(1 / cell.shuntResistance);
+        conductance_ = std::reduce(shunts_.begin(), shunts_.end());
+        if (drive_ == DriveMode::voltage) conductance_ += 1 / electrode_.driveResistance;
+        if (!electrode_.wires.empty()) conductance_ = std::max(conductance_, kLeastConductance);
         if (contact.twmEnable) line_.emplace(electrode_, drive_, subStep_);
     }
+
+    bool IsLine() const { return line_.has_value(); }
 
     void Start(bool atRest) {
         if (!line_) return;
         if (atRest) {
             GatherJunctionVoltages();
             TWElectrodeEngine(electrode_, DriveMode::none, subStep_).SolveSteadyState(state_);
-            PassToWires();
         } else {
-            ReadInputs(wireStates_);  // a state file holds neither drives nor far ends
+            ReadDrive();  // which a state file does not hold
         }
-        before_ = state_;
     }
 
-    void Advance(const std::vector<WireState>& wiresBefore) {
+    // A step, in the order of these calls. The three in the middle are repeated for each sub-step.
+
+    void TakeInputs() {
         if (line_) before_ = state_;
         for (SectionLoad& load : loads_) load.BiasAbsorbers(state_);
         GatherJunctionVoltages();
-        ReadInputs(wiresBefore);
+        ReadDrive();
+        if (!line_) FindSource();
+    }
+    void SolveWithoutWires() {
         if (line_)
-            SolveLine();
+            line_->SolveWithoutWires(before_, state_);
         else
-            SolveNode();
-        PassToWires();
+            node_ = source_ / conductance_;
+    }
+    /// Where a wire (from 0) meets the contact.
+    double GetWireVoltage(int wire) const { return line_ ? state_.GetCellVoltage(electrode_.wires[wire].cell) : node_; }
+    void FeedWires() {
+        if (line_) {
+            line_->FeedWires(state_);
+            before_ = state_;
+        } else {
+            for (const double current : state_.wireCurrent) node_ += current / conductance_;
+        }
+    }
+    void HandOutCurrents() {
+        if (!line_) SettleNode();
         for (SectionLoad& load : loads_) load.HandOutCurrents(state_);
     }
 
-private:
-    struct WireEnd {
-        int wire, end;  // from 0
-    };
+    /// In ohm: how far the current of one wire lifts the end of another.
+    double GetResponse(int wire, int fed) const { return line_ ? line_->GetResponse(wire, fed) : 1 / conductance_; }
+    void SetWireCurrent(int wire, double current) { state_.wireCurrent[wire] = current; }
 
+private:
     void FindDrive(int number, const TDist& settings, const TDRunData& run) {
         const int signal = settings.FindSignalByNode(number);
         if (signal == 0) return;
@@ -232,69 +253,114 @@ private:
         for (SectionLoad& load : loads_) load.GatherJunctionVoltages(state_);
     }
 
-    void ReadInputs(const std::vector<WireState>& wires) {
+    void ReadDrive() {
         if (drive_ == DriveMode::voltage) state_.driveVoltage = *driveValue_;
         if (drive_ == DriveMode::current) state_.driveCurrent = *driveValue_ / 1000;  // from mA
-        for (std::size_t w = 0; w < wireEnds_.size(); ++w)
-            state_.wireFarVoltage[w] = wires[wireEnds_[w].wire].values[1 - wireEnds_[w].end];
     }
 
-    void PassToWires() {
-        for (std::size_t w = 0; w < wireEnds_.size(); ++w)
-            wireStates_[wireEnds_[w].wire].values[wireEnds_[w].end] = state_.wireVoltage[w];
+    // A lumped contact has the one voltage at which the currents into it add up to 0.
+
+    void FindSource() {
+        source_ = drive_ == DriveMode::voltage ? state_.driveVoltage / electrode_.driveResistance : state_.driveCurrent;
+        for (std::size_t i = 0; i < shunts_.size(); ++i) source_ += state_.junctionVoltage[i] * shunts_[i];
     }
 
-    void SolveLine() {
-        for (int i = 0; i < kLineSubSteps; ++i) {
-            if (i > 0) before_ = state_;
-            line_->TimeStep(before_, state_);
-        }
-    }
-
-    /// A lumped contact has the one voltage at which the currents into it add up to 0.
-    void SolveNode() {
-        double conductance = 0, source = 0;
-        const auto connect = [&](double voltage, double itsConductance) {
-            conductance += itsConductance;
-            source += voltage * itsConductance;
-        };
-        for (std::size_t i = 0; i < shunts_.size(); ++i) connect(state_.junctionVoltage[i], shunts_[i]);
-        for (std::size_t w = 0; w < wireEnds_.size(); ++w)
-            connect(state_.wireFarVoltage[w], 1 / electrode_.wires[w].resistance);
+    void SettleNode() {
         if (drive_ == DriveMode::voltage)
-            connect(state_.driveVoltage, 1 / electrode_.driveResistance);
+            state_.driveCurrent = (state_.driveVoltage - node_) / electrode_.driveResistance;
         else
-            source += state_.driveCurrent;
-        const double V = source / conductance;
-
-        if (drive_ == DriveMode::voltage)
-            state_.driveCurrent = (state_.driveVoltage - V) / electrode_.driveResistance;
-        else
-            state_.driveVoltage = V + state_.driveCurrent * electrode_.driveResistance;
-        std::ranges::fill(state_.nodeVoltage, V);
-        std::ranges::fill(state_.wireVoltage, V);
+            state_.driveVoltage = node_ + state_.driveCurrent * electrode_.driveResistance;
+        std::ranges::fill(state_.nodeVoltage, node_);
         for (std::size_t i = 0; i < shunts_.size(); ++i)
-            state_.shuntCurrent[i] = (V - state_.junctionVoltage[i]) * shunts_[i];
+            state_.shuntCurrent[i] = (node_ - state_.junctionVoltage[i]) * shunts_[i];
     }
+
+    /// In 1/ohm. No contact is insulated better; one that only wires hold would else have no voltage without them.
+    static constexpr double kLeastConductance = 1e-9;
 
     const TWElectrode& electrode_;
     TWElectrodeState& state_;
-    std::vector<WireState>& wireStates_;
     std::vector<SectionLoad> loads_;
     std::vector<double> shunts_;  // conductances, by cell
-    std::vector<WireEnd> wireEnds_;
     DriveMode drive_ = DriveMode::none;
     const double* driveValue_ = nullptr;
+    // Of a lumped contact only: all its conductances together, what would flow into it at 0 V, and its voltage
+    double conductance_ = 0, source_ = 0, node_ = 0;
     // Of a travelling-wave contact only
     double subStep_;  // s
     std::optional<TWElectrodeEngine> line_;
     TWElectrodeState before_;
 };
 
-ElectricalStep::ElectricalStep(CLDevice& device, const TDist& settings, const TDRunData& run)
-    : wires_(device.curState.wires), wiresBefore_(wires_) {
+/// The wires between the contacts. Their currents are found together, from the voltages that the contacts would have
+/// without them: across a small resistance neither end can wait for the other.
+class ElectricalStep::Wires {
+public:
+    Wires(CLDevice& device, std::vector<Contact>& contacts)
+        : states_(device.curState.wires), wires_(device.wires.size()), drops_(device.wires.size()) {
+        std::vector<int> endsFound(wires_.size());
+        for (std::size_t c = 0; c < contacts.size(); ++c) {
+            for (int onContact = 0; const int wire : device.contacts[c].wires)
+                wires_[wire - 1][endsFound[wire - 1]++] = {&contacts[c], onContact++};
+        }
+        if (wires_.empty()) return;
+
+        const int count = static_cast<int>(wires_.size());
+        Matrix<double> resistances(count, count);
+        for (int i = 1; i <= count; ++i) {
+            for (int j = 1; j <= count; ++j)
+                resistances(i, j) = GetSharedResistance(i - 1, j - 1) + (i == j ? device.wires[i - 1].resistance : 0);
+        }
+        MatrixTInvertB(conductances_, resistances);
+    }
+
+    void FindCurrents() {
+        for (std::size_t w = 0; w < wires_.size(); ++w) drops_[w] = GetVoltage(wires_[w][0]) - GetVoltage(wires_[w][1]);
+        for (int w = 0; w < std::ssize(wires_); ++w) {
+            double current = 0;
+            for (int other = 0; other < std::ssize(wires_); ++other)
+                current += conductances_(w + 1, other + 1) * drops_[other];
+            const auto& [from, to] = wires_[w];
+            from.contact->SetWireCurrent(from.wire, -current);
+            to.contact->SetWireCurrent(to.wire, current);
+        }
+    }
+    void RecordVoltages() {
+        for (std::size_t w = 0; w < wires_.size(); ++w)
+            states_[w].values = {GetVoltage(wires_[w][0]), GetVoltage(wires_[w][1])};
+    }
+
+private:
+    struct End {
+        Contact* contact;
+        int wire;  // on that contact, from 0
+    };
+
+    static double GetVoltage(const End& end) { return end.contact->GetWireVoltage(end.wire); }
+
+    /// What the current of one wire takes off the voltage along another, where they meet the same contacts.
+    double GetSharedResistance(int wire, int other) const {
+        double sum = 0;
+        for (int end : {0, 1}) {
+            for (int otherEnd : {0, 1}) {
+                const End &a = wires_[wire][end], &b = wires_[other][otherEnd];
+                if (a.contact == b.contact) sum += (end == otherEnd ? 1 : -1) * a.contact->GetResponse(a.wire, b.wire);
+            }
+        }
+        return sum;
+    }
+
+    std::vector<WireState>& states_;
+    std::vector<std::array<End, 2>> wires_;
+    std::vector<double> drops_;  // of the voltages that the contacts would have without wires, along each
+    Matrix<double> conductances_;
+};
+
+ElectricalStep::ElectricalStep(CLDevice& device, const TDist& settings, const TDRunData& run) {
     for (int number = 1; number <= std::ssize(device.contacts) && !error; ++number)
         contacts_.emplace_back(device, number, settings, run);
+    if (!error) wires_ = std::make_unique<Wires>(device, contacts_);
+    if (std::ranges::any_of(contacts_, &Contact::IsLine)) numSubSteps_ = kLineSubSteps;
     for (std::size_t i = 0; i < device.sections.size(); ++i)
         if (device.stateDscrs[i].kind == kGainSection) pumped_.push_back(&device.curState.sections[i].GetWG()->cells);
 }
@@ -307,8 +373,15 @@ void ElectricalStep::Start(bool atRest) {
 }
 
 void ElectricalStep::Advance() {
-    wiresBefore_ = wires_;
     for (CoreCellData* cells : pumped_)
         for (double& current : cells->current) current /= 2;  // the contacts add the other half of the mean
-    for (Contact& contact : contacts_) contact.Advance(wiresBefore_);
+
+    for (Contact& contact : contacts_) contact.TakeInputs();
+    for (int i = 0; i < numSubSteps_; ++i) {
+        for (Contact& contact : contacts_) contact.SolveWithoutWires();
+        wires_->FindCurrents();
+        for (Contact& contact : contacts_) contact.FeedWires();
+    }
+    wires_->RecordVoltages();
+    for (Contact& contact : contacts_) contact.HandOutCurrents();
 }

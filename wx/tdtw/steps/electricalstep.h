@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "wx/tdtw/states/devicestate.h"
@@ -8,8 +9,8 @@ class CLDevice;
 class TDRunData;
 class TDist;
 
-/// Solves each contact, with its drive, its wires and the junctions under it, and hands the sections their currents and
-/// voltages. A wire sees the voltage that its other end had one step before.
+/// Solves the contacts, with their drives, their wires and the junctions under them, and hands the sections their
+/// currents and voltages.
 class ElectricalStep {
 public:
     /// Gives the electrodes their shunt resistances. A contact that covers no core cell is an error.
@@ -22,9 +23,10 @@ public:
 
 private:
     class Contact;
+    class Wires;
 
     std::vector<Contact> contacts_;
+    std::unique_ptr<Wires> wires_;
+    int numSubSteps_ = 1;
     std::vector<CoreCellData*> pumped_;  ///< of the gain sections
-    const std::vector<WireState>& wires_;
-    std::vector<WireState> wiresBefore_;
 };

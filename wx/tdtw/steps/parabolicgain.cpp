@@ -14,7 +14,7 @@ public:
     ParabolicGainOptics(const OpticsSetting& setting, SectionGrating grating)
         : ActiveOptics(setting, std::move(grating)),
           isModulator_(setting.dscr.kind == kEAModulatorSection),
-          widthScale_(std::pow(constants.lambda0, 2) / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
+          widthScale_(1 / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
           leastGain_(1e-4 / constants.lambda0),
           points_(setting.dscr.numCoreCells),
           lines_(setting.dscr.GetNumSteps()) {
@@ -51,8 +51,10 @@ public:
             return RefuseGain(site, gain);
         if (modal.peakLambda != centreLambda_ && !MoveCentre(site, mode, modal.peakLambda)) return false;
 
+        // At -4 the cell takes all light; beyond it the filter would let some pass again.
+        const double strength = std::max(gain, -kLargestGainPerCell) / 4;
         // The index follows the carriers, so it knows nothing of the compression.
-        lines_[site.z] = {GainFilter(gain / 4, FilterWidth(modal), centre_),
+        lines_[site.z] = {GainFilter(strength, FilterWidth(modal), centre_),
                           modal.linewidthFactor * modal.peak * length / 2};
         return true;
     }
@@ -110,7 +112,7 @@ private:
     double FilterWidth(const ModalGain& modal) const {
         const double peak = std::abs(modal.compressedPeak), floor = -0.4 * modal.withoutCarriers;
         const double height = peak > floor ? peak + leastGain_ : std::max(floor, leastGain_);
-        return std::sqrt(std::max(modal.curvature, 0.0) / height) * widthScale_;
+        return std::sqrt(std::max(modal.curvature, 0.0) / height) * modal.peakLambda * modal.peakLambda * widthScale_;
     }
 
     bool MoveCentre(const ActiveSite& site, const ActiveMode& mode, double peakLambda) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "wx/tdtw/device/clwgsection.h"
-#include "wx/tdtw/steps/contactplace.h"
 
 namespace {
 
@@ -18,12 +17,21 @@ double LightKept(const WGSectionState& section, int z) {
     return power;
 }
 
+/// In W: what the currents through the z-cell put into it.
+double ElectricalPower(const std::vector<ContactPlace>& contacts, int z) {
+    double power = 0;
+    for (const ContactPlace& contact : contacts)
+        power +=
+            contact.state->GetCellVoltage(contact.firstCell + z) * contact.state->shuntCurrent[contact.firstCell + z];
+    return power;
+}
+
 }  // namespace
 
 ThermalStep::ThermalStep(CLDevice& device, const StepConstants& constants) {
-    const std::vector<ContactPlace> places = FindContactPlaces(device);
+    const auto places = FindContactPlaces(device);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (!places[i].electrode) continue;
+        if (places[i].empty()) continue;
         WGSectionState* section = device.curState.sections[i].GetWG();
         int z = 0;
         for (const ZEltDscr& group : device.stateDscrs[i].zEltDscrs) {
@@ -31,8 +39,8 @@ ThermalStep::ThermalStep(CLDevice& device, const StepConstants& constants) {
             const double R = crossSection.thermModel.Rtherm, C = crossSection.thermModel.Ctherm;
             if (R > 0) {
                 // A cell that settles within less than a step must not overshoot.
-                stretches_.push_back({section, places[i].state, z, group.numSteps, places[i].firstCell + z,
-                                      crossSection.Tsub, R / group.dz, std::min(1.0, constants.dt / (R * C))});
+                stretches_.push_back({section, places[i], z, group.numSteps, crossSection.Tsub, R / group.dz,
+                                      std::min(1.0, constants.dt / (R * C))});
             } else {
                 std::fill_n(section->temperature.begin() + z, group.numSteps, crossSection.Tsub);
             }
@@ -43,10 +51,8 @@ ThermalStep::ThermalStep(CLDevice& device, const StepConstants& constants) {
 
 void ThermalStep::Advance() {
     for (const Stretch& stretch : stretches_) {
-        for (int i = 0; i < stretch.numSteps; ++i) {
-            const int z = stretch.firstStep + i, cell = stretch.firstElectrodeCell + i;
-            const double heat = stretch.contact->GetCellVoltage(cell) * stretch.contact->shuntCurrent[cell] +
-                                LightKept(*stretch.section, z);
+        for (int z = stretch.firstStep; z < stretch.firstStep + stretch.numSteps; ++z) {
+            const double heat = ElectricalPower(stretch.contacts, z) + LightKept(*stretch.section, z);
             double& T = stretch.section->temperature[z];
             T += stretch.approach * (stretch.Tsub + heat * stretch.kelvinPerWatt - T);
         }

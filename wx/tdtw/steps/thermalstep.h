@@ -2,13 +2,10 @@
 
 #include <vector>
 
+#include "wx/tdtw/steps/contactplace.h"
 #include "wx/tdtw/steps/stepconstants.h"
 
-class CLDevice;
-struct TWElectrodeState;
-struct WGSectionState;
-
-/// Heats each z-cell under a contact by the power that it keeps, and lets it cool towards the substrate:
+/// Heats each z-cell under contacts by the power that it keeps, and lets it cool towards the substrate:
 ///     C dT/dt = (electrical power + light in - light out) / dz - (T - Tsub) / R
 class ThermalStep {
 public:
@@ -21,9 +18,8 @@ private:
     /// A run of z-cells that can get warm.
     struct Stretch {
         WGSectionState* section;
-        const TWElectrodeState* contact;
+        std::vector<ContactPlace> contacts;
         int firstStep, numSteps;
-        int firstElectrodeCell;
         double Tsub;
         double kelvinPerWatt;  ///< R / dz
         double approach;       ///< dt / (R C): the part of the way to its final temperature that a step takes

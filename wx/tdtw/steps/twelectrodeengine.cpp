@@ -31,8 +31,13 @@ TWElectrodeEngine::TWElectrodeEngine(const TWElectrode& electrode, DriveMode dri
         driveConductance_ = 1 / std::max(electrode.driveResistance, kIdealSource);
     rows_[driveRow_].load += driveConductance_;
     rows_[electrode.termCell].load += 1 / electrode.termResistance;
-    for (const TWElectrode::Wire& wire : electrode.wires) rows_[wire.cell].load += 1 / wire.resistance;
     Factorise();
+    for (const TWElectrode::Wire& wire : electrode.wires) {
+        // All of the new current counts, not the mean with the old one: that would ring between stiff neighbours.
+        std::vector<double>& response = responses_.emplace_back(electrode.cells.size());
+        response[wire.cell] = 2 * rows_[wire.cell].voltsPerAmpere;
+        SolveTridiagonal(response.data());
+    }
 }
 
 /// The matrix is constant and its diagonal dominates, so that one elimination without pivoting serves all steps.
@@ -59,7 +64,7 @@ double TWElectrodeEngine::DriveSource(const TWElectrodeState& state) const {
     return drive_ == DriveMode::current ? state.driveCurrent : driveConductance_ * state.driveVoltage;
 }
 
-void TWElectrodeEngine::TimeStep(const TWElectrodeState& before, TWElectrodeState& now) {
+void TWElectrodeEngine::SolveWithoutWires(const TWElectrodeState& before, TWElectrodeState& now) {
     const int n = electrode_.GetNumCells();
     const double* oldV = &before.nodeVoltage[1];  // by row
     double* V = &now.nodeVoltage[1];
@@ -80,11 +85,14 @@ void TWElectrodeEngine::TimeStep(const TWElectrodeState& before, TWElectrodeStat
     const bool isHeld = driveConductance_ >= 1 / kIdealSource;
     V[driveRow_] += rows_[driveRow_].voltsPerAmpere * (DriveSource(before) + DriveSource(now));
     if (isHeld) V[driveRow_] = rows_[driveRow_].voltsPerAmpere * DriveSource(now);
-    for (std::size_t w = 0; w < electrode_.wires.size(); ++w) {
-        const auto [cell, resistance] = electrode_.wires[w];
-        V[cell] += rows_[cell].voltsPerAmpere * (before.wireFarVoltage[w] + now.wireFarVoltage[w]) / resistance;
-    }
     SolveTridiagonal(V);
+}
+
+void TWElectrodeEngine::FeedWires(TWElectrodeState& now) const {
+    const int n = electrode_.GetNumCells();
+    double* V = &now.nodeVoltage[1];
+    for (std::size_t w = 0; w < responses_.size(); ++w)
+        for (int i = 0; i < n; ++i) V[i] += responses_[w][i] * now.wireCurrent[w];
 
     now.branchCurrent[0] = currents_[0] - rows_[0].push * V[0];
     for (int i = 1; i < n; ++i) now.branchCurrent[i] = currents_[i] + rows_[i].push * (V[i - 1] - V[i]);
@@ -129,8 +137,6 @@ void TWElectrodeEngine::ReadOff(TWElectrodeState& state) const {
     state.nodeVoltage[0] = state.nodeVoltage[1];
     for (int i = 0; i < electrode_.GetNumCells(); ++i)
         state.shuntCurrent[i] = (state.GetCellVoltage(i) - state.junctionVoltage[i]) * rows_[i].shunt;
-    for (std::size_t w = 0; w < electrode_.wires.size(); ++w)
-        state.wireVoltage[w] = state.GetCellVoltage(electrode_.wires[w].cell);
 
     const double atDrive = state.GetCellVoltage(driveRow_);
     if (drive_ == DriveMode::voltage) {

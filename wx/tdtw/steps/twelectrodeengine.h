@@ -6,8 +6,8 @@
 
 enum class DriveMode { voltage, current, none };
 
-/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages, the voltages
-/// at the far ends of the wires and the drive's voltage or current; the engine fills in the rest.
+/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages and the
+/// drive's voltage or current; the engine fills in the rest.
 class TWElectrodeEngine {
 public:
     /// The step is in seconds. The electrode must outlive the engine, and not change.
@@ -15,7 +15,13 @@ public:
 
     /// What the line settles to without its wires.
     void SolveSteadyState(TWElectrodeState& state) const;
-    void TimeStep(const TWElectrodeState& before, TWElectrodeState& now);
+
+    /// A step has two halves: first the node voltages as they would be without wires, then all else, with the currents
+    /// of the wires that the new state has been given.
+    void SolveWithoutWires(const TWElectrodeState& before, TWElectrodeState& now);
+    void FeedWires(TWElectrodeState& now) const;
+    /// In ohm: how far the current of one wire lifts the end of another within a step.
+    double GetResponse(int wire, int fed) const { return responses_[fed][electrode_.wires[wire].cell]; }
 
 private:
     /// A cell's equations, and its row of their tridiagonal system after elimination.
@@ -36,8 +42,9 @@ private:
 
     const TWElectrode& electrode_;
     DriveMode drive_;
-    int driveRow_;                  ///< of the node on which the drive acts
-    double driveConductance_ = 0;   ///< of a voltage source that hangs on that node
-    std::vector<Row> rows_;         ///< and a last one of zeros
-    std::vector<double> currents_;  ///< the part of each new branch current that the old state decides
+    int driveRow_;                                ///< of the node on which the drive acts
+    double driveConductance_ = 0;                 ///< of a voltage source that hangs on that node
+    std::vector<Row> rows_;                       ///< and a last one of zeros
+    std::vector<double> currents_;                ///< the part of each new branch current that the old state decides
+    std::vector<std::vector<double>> responses_;  ///< by wire: of the node voltages, to 1 A
 };
