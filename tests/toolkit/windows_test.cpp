@@ -148,6 +148,12 @@ TEST(DropDownTool, ChoosingAnItemShowsItAndSendsItsCommand) {
     EXPECT_THAT(commands, ElementsAre(kZoom));
     EXPECT_EQ(bar->GetToolShortHelp(kTool), "zoom");
 
+    wxCommandEvent arrow(wxEVT_TOOL, bar->FindToolByIndex(1)->GetId());
+    for (const bool open : {true, false}) {
+        bar->ProcessWindowEvent(arrow);
+        EXPECT_EQ(tool.GetPalette() != nullptr, open);
+    }
+
     tool.OpenPalette();
     wxKeyEvent escape(wxEVT_CHAR_HOOK);
     escape.m_keyCode = WXK_ESCAPE;

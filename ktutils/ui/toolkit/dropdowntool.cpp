@@ -123,7 +123,8 @@ void ktDropDownTool::Choose(int itemId) {
 }
 
 void ktDropDownTool::OnArrow(wxCommandEvent&) {
-    OpenPalette();
+    // The second click of a quick pair may reach the bar after the first has opened the palette.
+    GetPalette() ? ClosePalette() : OpenPalette();
 }
 
 void ktDropDownTool::OnUpdateArrow(wxUpdateUIEvent& event) {

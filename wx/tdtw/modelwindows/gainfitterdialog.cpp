@@ -5,6 +5,8 @@
 #include <wx/msgdlg.h>
 #include <wx/weakref.h>
 
+#include <optional>
+
 #include "common/materials/materbase.h"
 #include "common/process/ktrun.h"
 #include "ui/dialogs/controls.h"
@@ -374,9 +376,12 @@ void ShowGainFitterDialog(wxWindow* parent, TdtwLorentzModelDBase& database) {
     static wxWeakRef<TdtwGainFitterDlg> dialog;
     if (dialog && !dialog->IsOn(database) && !dialog->IsClosed()) dialog->Close();
     if (!dialog || dialog->IsClosed()) {
+        // Reading the materials lets the user work on, and perhaps close the parent or the project.
+        const std::optional<wxRect> place = parent ? std::optional(parent->GetScreenRect()) : std::nullopt;
         dialog = new TdtwGainFitterDlg(database);
-        dialog->SetupWindow();
-        if (parent) ktPlaceDialog(*dialog, dialog->GetRect().CentreIn(parent->GetScreenRect()).GetPosition());
+        if (dialog) dialog->SetupWindow();
+        if (!dialog || dialog->IsClosed()) return;
+        if (place) ktPlaceDialog(*dialog, dialog->GetRect().CentreIn(*place).GetPosition());
     }
     dialog->Show();
     dialog->Raise();
