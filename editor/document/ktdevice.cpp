@@ -75,8 +75,11 @@ std::unique_ptr<ktPhysicalLayerList> ktDevice::NewPhysicalLayerList() {
 }
 
 std::unique_ptr<ktObjectLayerList> ktDevice::NewObjectLayerList() {
+    // A colour that the first physical layers do not have
+    auto mask = std::make_unique<ktMaskLayer>();
+    mask->SetColour(ktLayerList::GetDefaultColour(4));
     auto list = std::make_unique<ktObjectLayerList>();
-    list->AddLayer(std::make_unique<ktMaskLayer>());
+    list->AddLayer(std::move(mask));
     return list;
 }
 

@@ -92,6 +92,8 @@ enum ktEditorCommand : int {
     kCmdFirstObjectCommand = 316,
     kCmdLastObjectCommand = 415,
     kCmdRemoveSubGridRegion,
+    kCmdPlotStructure,
+    kCmdPlotField,
 
     kCmdHideStructure = 420,
     kCmdHideField,

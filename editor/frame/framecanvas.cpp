@@ -68,7 +68,8 @@ void ktEditorFrame::CreateCanvas() {
     if (!IsShown()) canvas_->getRectTransform().SetDevRect({0, 0, 1000, 1000});
     canvas_->setBorderWidth(0);
     canvas_->setBackgroundUICClass(classData_);
-    SetRulerLabels();
+    const auto [across, up] = GetAxisLabels();
+    canvas_->setRulerLabels(across, up);
     canvas_->EnableRulers(true, true);
     canvas_->EnableScrollBars(true, true);
     ApplySnapSettings();
@@ -95,10 +96,6 @@ void ktEditorFrame::LayoutCanvas() {
     sizer->Add(canvas_, wxSizerFlags(1).Expand());
     SetSizer(sizer);
     Layout();
-}
-
-void ktEditorFrame::SetRulerLabels() {
-    canvas_->setRulerLabels("z", "x");
 }
 
 void ktEditorFrame::RegisterEditors() {

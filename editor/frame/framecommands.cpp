@@ -211,11 +211,12 @@ void ktEditorFrame::OnGridSettings() {
 }
 
 void ktEditorFrame::OnOptions() {
-    const wxWeakRef<ktEditorFrame> alive(this);
     const ktEditorOptions before = EditorOptions;
     ktEditorOptionsDialog(this, uiGetDialogPosition()).Execute();
 
-    if (alive && EditorOptions.structureOutline != before.structureOutline) Refresh();
+    // They colour the outlines, the overlays and the scales.
+    for (wxWindow* window : wxTopLevelWindows)
+        if (auto* frame = dynamic_cast<ktEditorFrame*>(window); frame && frame->device_) frame->SyncCanvasLayers();
     if (EditorOptions.fieldSchemePositive != before.fieldSchemePositive ||
         EditorOptions.fieldSchemeNegative != before.fieldSchemeNegative)
         ktGetEditorOptionsEvents().RaiseEvent(KTEVT_FIELD_SCHEME_CHANGED);

@@ -36,7 +36,7 @@ ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     BindEditorCommands();
     BindSelectionCommands();
     BindArrangingCommands();
-    BindLayerCommands();
+    BindOverlayCommands();
     BindPaletteCommands();
     BindToolCommands();
 }

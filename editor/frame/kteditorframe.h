@@ -21,6 +21,7 @@ class ktEditorFrameCanvas;
 class ktPalette;
 class ktProject;
 class uiAppObject;
+class uiOverlay;
 class wxAuiToolBar;
 struct ktDropDownItem;
 struct ktFrameTools;
@@ -164,6 +165,18 @@ public:
     virtual void EditBackground3D(ktDevice& device, const wxPoint& position);
     virtual void EditDeviceProperties(ktDevice& device, const wxPoint& position);
 
+    // Calculated values over the objects, for whoever calculates them. Each Create adds an empty overlay to its layer,
+    // where it lives until that is cleared or the views are made anew: hold it as a wxWeakRef.
+
+    uiOverlay& CreateFieldOverlay() { return AddOverlay(ktOverlay::kField); }
+    uiOverlay& CreateCarrierOverlay() { return AddOverlay(ktOverlay::kCarrier); }
+    uiOverlay& CreateStructureOverlay() { return AddOverlay(ktOverlay::kStructure); }
+    uiOverlay& CreateMeshOverlay() { return AddOverlay(ktOverlay::kComputational); }
+    /// Fields and carriers.
+    virtual void ClearFieldPlots();
+    /// The structure and the mesh.
+    void ClearStructureOverlayLayer();
+
     /// The layer palettes belong to the main window. `id` is the command of one; it is null until it was first shown.
     ktPalette* GetPalette(int id);
     void TogglePalette(int id);
@@ -242,7 +255,8 @@ protected:
     virtual ktEditorFrameCanvas* NewCanvas();
     virtual std::unique_ptr<UICObjectEditor> CreateSelectionEditor();
     virtual void LayoutCanvas();
-    virtual void SetRulerLabels();
+    /// What the axes of the canvas are called: the horizontal one first.
+    virtual std::pair<const char*, const char*> GetAxisLabels() const { return {"z", "x"}; }
     /// For the right-click menus that all views of a class share.
     virtual void CreateObjectMenus() {}
     /// Fills the background's menu, pen and brush.
@@ -403,8 +417,13 @@ private:
     PointT<double> ChoosePasteOffset() const;
     void SelectPasted(std::vector<wxWeakRef<UICObject>> views);
 
+    // frameoverlays.cpp
+    void BindOverlayCommands();
+    int GetOverlayCanvasLayer(ktOverlay kind) const;
+    uiOverlay& AddOverlay(ktOverlay kind);
+    void ClearOverlays(std::initializer_list<ktOverlay> kinds);
+
     // layercommands.cpp, framepalettes.cpp
-    void BindLayerCommands();
     void BindPaletteCommands();
     void OutdatePalettes();
 

@@ -68,11 +68,6 @@ void EditBackground(ktEditorFrame& frame, ktDevice& device, const wxPoint& posit
 
 }  // namespace
 
-void ktEditorFrame::BindLayerCommands() {
-    BindCommand(kCmdHideStructure, [this] { GetMainFrame()->ToggleOverlayLayer(ktOverlay::kStructure); });
-    BindCommand(kCmdHideField, [this] { GetMainFrame()->ToggleOverlayLayer(ktOverlay::kField); });
-}
-
 // What is visible
 
 void ktEditorFrame::TogglePhysicalLayer(int i) {

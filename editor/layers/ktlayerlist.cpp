@@ -19,6 +19,24 @@ ktLayerColour ktLayerList::GetDefaultColour(int i) {
     return kColours[std::max(i - 1, 0) % std::size(kColours)];
 }
 
+namespace {
+
+/// The default colour of the place, or else the next one that no layer of the document has.
+ktLayerColour ChooseColour(const ktDevice* document, int i) {
+    const auto isTaken = [&](const ktLayerList* list, const ktLayerColour& colour) {
+        return list &&
+               std::ranges::any_of(list->GetLayers(), [&](const auto& each) { return each->GetColour() == colour; });
+    };
+    constexpr int kNumColours = 8;
+    for (int k = i; document && k < i + kNumColours; ++k)
+        if (const ktLayerColour colour = ktLayerList::GetDefaultColour(k);
+            !isTaken(document->GetPhysicalLayerList(), colour) && !isTaken(document->GetObjectLayerList(), colour))
+            return colour;
+    return ktLayerList::GetDefaultColour(i);
+}
+
+}  // namespace
+
 KTString ktLayerList::FirstFreeName(const ktLayer& layer) const {
     KTString stem = layer.GetTypeName();
     stem[0] = ToAsciiUpper(stem[0]);
@@ -31,7 +49,7 @@ KTString ktLayerList::FirstFreeName(const ktLayer& layer) const {
 ktLayer* ktLayerList::InsertLayer(int i, std::unique_ptr<ktLayer> layer) {
     if (i < 1 || i > GetNumLayers() + 1) return nullptr;
     if (layer->GetName().Empty()) layer->SetName(FirstFreeName(*layer));
-    if (!layer->HasColour()) layer->SetColour(GetDefaultColour(i));
+    if (!layer->HasColour()) layer->SetColour(ChooseColour(GetDevice(), i));
     const ktChange change(*this);
     ktLayer& inserted = **layers_.insert(layers_.begin() + i - 1, std::move(layer));
     Adopt(inserted);

@@ -1,10 +1,12 @@
 #include "editor/placed/ktsectionstructure.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <optional>
 #include <ranges>
 
+#include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
 #include "common/polygons/lineintersections.h"
 #include "editor/document/ktdevice.h"
@@ -64,11 +66,49 @@ private:
     std::map<double, Filling> fillingFrom_;
 };
 
-/// Builds the stacks of one document.
+/// Whether a cut can show something of the object in the layer. What a reference holds is asked for itself.
+bool BelongsTo(const ktAppPlacedObject& object, const ktObjectLayer& layer, bool negative) {
+    if (!object.IsShownInSections() || dynamic_cast<const ktText*>(&object)) return false;
+    return dynamic_cast<const ktDeviceRef*>(&object) ||
+           (object.GetObjectLayer() == &layer && object.IsNegative() == negative);
+}
+
+/// An object that the cut meets, between these distances from its start.
+struct MetObject {
+    const ktAppPlacedObject* object;
+    double from, to;
+};
+
+std::vector<MetObject> FindMet(const ktDevice& document, const ktObjectLayer& layer, bool negative,
+                               const ktPlanPoint& start, const ktPlanPoint& end) {
+    constexpr double kMargin = 1e-6;
+    ktPlanRect reach{};
+    if (const auto* mask = dynamic_cast<const ktMaskLayer*>(&layer)) reach = mask->GetProfileFootprint({}, negative);
+    std::vector<MetObject> met;
+    for (const auto& object : document.GetObjects()) {
+        if (!BelongsTo(*object, layer, negative)) continue;
+        ktPlanRect rect = object->GetPlacedBoundingRect();
+        rect = {rect.left + reach.left, rect.top + reach.top, rect.right + reach.right, rect.bottom + reach.bottom};
+        ktGrowRect(rect, kMargin);
+        ktPlanPoint first = start, last = end;
+        if (ktLimitLineToRect(rect, first, last))
+            met.push_back({object.get(), ktGetDistance(start, first), ktGetDistance(start, last)});
+    }
+    return met;
+}
+
+/// Builds the stacks of one document along a cut.
 class Sampler {
 public:
-    Sampler(const ktDevice& document, double resolution)
-        : document_(document), resolution_(resolution), height_(document.GetTotalThickness()), physical_(height_) {
+    Sampler(const ktDevice& document, const ktPlanPoint& start, const ktPlanPoint& end, double resolution)
+        : document_(document),
+          start_(start),
+          direction_(ktGetVector(start, end)),
+          resolution_(resolution),
+          height_(document.GetTotalThickness()),
+          physical_(height_) {
+        for (int i = 1; const ktObjectLayer* layer = document.GetObjectLayer(i); ++i)
+            met_.push_back({FindMet(document, *layer, false, start, end), FindMet(document, *layer, true, start, end)});
         const ktPhysicalLayerList* layers = document.GetPhysicalLayerList();
         for (int i = 1; layers && i <= layers->GetNumLayers(); ++i) {
             const ktPhysicalLayer& layer = *layers->GetLayer(i);
@@ -76,12 +116,17 @@ public:
         }
     }
 
-    std::vector<Row> RowsAt(const ktPlanPoint& point) const {
+    /// At that share of the cut.
+    std::vector<Row> RowsAt(double share) const {
+        const ktPlanPoint point = ktGetPointAlong(start_, direction_, share);
+        const double distance = ktGetDistance(start_, point);
         Stack stack = document_.GetGrowAll() ? physical_ : Stack(height_);
         for (int i = 1; const ktObjectLayer* layer = document_.GetObjectLayer(i); ++i) {
             // Negative objects cut the positive ones whatever their order.
             Stack objects(height_);
-            for (const bool negative : {false, true}) PaintObjects(objects, document_, *layer, point, negative);
+            for (const bool negative : {false, true})
+                for (const auto& [object, from, to] : met_[i - 1][negative])
+                    if (from <= distance && distance <= to) PaintCopies(objects, *object, *layer, point, negative);
             if (const auto* mask = dynamic_cast<const ktMaskLayer*>(layer)) ApplyMask(stack, *mask, objects);
             if (const auto* bodies = dynamic_cast<const ktObject3DLayer*>(layer)) ApplyBodies(stack, *bodies, objects);
         }
@@ -89,19 +134,15 @@ public:
     }
 
 private:
-    void PaintObjects(Stack& stack, const ktDevice& document, const ktObjectLayer& layer, const ktPlanPoint& point,
-                      bool negative) const {
-        for (const auto& object : document.GetObjects()) {
-            if (!object->IsShownInSections() || dynamic_cast<const ktText*>(object.get())) continue;
-            const auto* reference = dynamic_cast<const ktDeviceRef*>(object.get());
-            if (!reference && (object->GetObjectLayer() != &layer || object->IsNegative() != negative)) continue;
-            ForEachCopy(*object, point, [&](const ktPlanPoint& local) {
-                if (!reference)
-                    PaintObject(stack, *object, layer, local);
-                else if (reference->GetSubDevice())
-                    PaintObjects(stack, *reference->GetSubDevice(), layer, local, negative);
-            });
-        }
+    void PaintCopies(Stack& stack, const ktAppPlacedObject& object, const ktObjectLayer& layer,
+                     const ktPlanPoint& point, bool negative) const {
+        const auto* reference = dynamic_cast<const ktDeviceRef*>(&object);
+        ForEachCopy(object, point, [&](const ktPlanPoint& local) {
+            if (!reference) return PaintObject(stack, object, layer, local);
+            if (!reference->GetSubDevice()) return;
+            for (const auto& inner : reference->GetSubDevice()->GetObjects())
+                if (BelongsTo(*inner, layer, negative)) PaintCopies(stack, *inner, layer, local, negative);
+        });
     }
 
     /// Calls visit with the point in the coordinates of each copy of an array.
@@ -142,9 +183,11 @@ private:
     }
 
     const ktDevice& document_;
+    ktPlanPoint start_, direction_;
     double resolution_;
     double height_;
     Stack physical_;
+    std::vector<std::array<std::vector<MetObject>, 2>> met_;  ///< of each object layer, first the positive ones
 };
 
 Span SpanOf(const Column& column, int row) {
@@ -169,13 +212,13 @@ ktSectionStructure ktSectionStructure::Build(const ktDevice& document, const Poi
     ktSectionStructure structure{ktGetDistance(start, end), document.GetTotalThickness(), {}};
     if (!(xResolution > 0 && yResolution > 0 && structure.height > 0)) return structure;
 
-    const Sampler sampler(document, yResolution);
+    const Sampler sampler(document, start, end, yResolution);
     const int numSamples = std::clamp(ktRoundDoubleUpToInt(structure.width / xResolution, 1e-9), 1, kMostSamples);
     const auto areAlike = [&](const Row& a, const Row& b) {
         return static_cast<const Filling&>(a) == b && std::abs(a.height - b.height) <= yResolution;
     };
     for (int i = 0; i < numSamples; ++i) {
-        std::vector<Row> rows = sampler.RowsAt(ktGetPointAlong(start, ktGetVector(start, end), (i + 0.5) / numSamples));
+        std::vector<Row> rows = sampler.RowsAt((i + 0.5) / numSamples);
         if (structure.columns.empty() || !std::ranges::equal(rows, structure.columns.back().rows, areAlike))
             structure.columns.push_back({0, std::move(rows)});
         structure.columns.back().width += structure.width / numSamples;

@@ -111,11 +111,17 @@ void ktSectionEditorFrame::FitContainer() {
     // A view needs an area.
     if (!(rect.top > 0)) rect.top = 1;
     if (rect.left == rect.right) rect.right += 1;
-    if (std::exchange(container_, rect) != rect) GetCanvas()->setContainerRect(rect, kFitMargin, kScrollMargin);
+    const ktCutLine line = ktCutLine::Of(*section_);
+    const bool isFitted = std::exchange(container_, rect) == rect;
+    if (!isFitted) GetCanvas()->setContainerRect(rect, kFitMargin, kScrollMargin);
+    if (std::exchange(line_, line) == line && isFitted) return;
+    // Their values were calculated for another plane.
+    ClearFieldPlots();
+    ClearStructureOverlayLayer();
 }
 
-void ktSectionEditorFrame::SetRulerLabels() {
-    GetCanvas()->setRulerLabels(section_->GetAxisLabel(), "y");
+std::pair<const char*, const char*> ktSectionEditorFrame::GetAxisLabels() const {
+    return {section_->GetAxisLabel(), "y"};
 }
 
 int ktSectionEditorFrame::GetObjectLayerCanvasFlags(int index) const {
@@ -148,6 +154,8 @@ void ktSectionEditorFrame::AddBackgroundObjects() {
 
 void ktSectionEditorFrame::AddExtraCanvasObjects() {
     for (int i = 1; GetDevice()->GetObjectLayer(i); ++i) AddPreviewOf(i);
+    // The first layer above those of the objects
+    GetCanvas()->AddObject(new uiMaterialLabels(*this), GetMaskPreviewCanvasLayer(), true);
 }
 
 void ktSectionEditorFrame::AddPreviewOf(int objectLayer) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/frame/kteditorframe.h"
+#include "editor/sections/ktcutline.h"
 
 class ktSection;
 
@@ -52,7 +53,7 @@ protected:
     ktDevice* FindCounterpart(ktDevice& holder) const override { return &holder; }
     void OnObjectLayerInserted(int index) override;
 
-    void SetRulerLabels() override;
+    std::pair<const char*, const char*> GetAxisLabels() const override;
     void SetupCanvasClassData(UICClassData& data) override;
     void AddBackgroundObjects() override;
     void AddExtraCanvasObjects() override;
@@ -75,6 +76,7 @@ private:
     ktSection* section_;
     int sectionIdentity_;
     std::optional<RectT<double>> container_;
+    std::optional<ktCutLine> line_;
 
     wxDECLARE_ABSTRACT_CLASS(ktSectionEditorFrame);
 };

@@ -16,47 +16,30 @@ namespace {
 using Point = PointT<double>;
 using Rect = RectT<double>;
 
-/// Where the outline passes that height, from the left.
-std::vector<double> FindCrossings(const ktOutline& outline, double y) {
-    std::vector<double> crossings;
-    for (int i = 1; i <= outline.size(); ++i)
-        if (const Point a = outline[i], b = outline[i % outline.size() + 1]; (a.y < y) != (b.y < y))
-            crossings.push_back(std::lerp(a.x, b.x, (y - a.y) / (b.y - a.y)));
-    std::ranges::sort(crossings);
-    return crossings;
-}
-
-/// In the layer's brush, and with the material's name if the window shows those.
-void DrawPiece(uiDrawOptions& options, const ktEditorFrame& frame, const ktOutline& piece, const ktLayer& layer,
-               const ktMaterialSpec& material, bool graded) {
-    const wxBrush brush = layer.GetBrush();
+void DrawInLookOf(const ktLayer& layer, uiDrawOptions& options, const ktOutlineSet& polygons) {
     options.getDC()->SetPen(uiGetSectionBorderPen());
-    options.getDC()->SetBrush(brush);
-    uiDrawSectionOutline(options, piece);
-    const Rect bounds = ktGetPolygonBoundingRect(piece);
-    const auto [red, green, blue] = layer.GetColour();
-    if (!frame.IsPreviewMaterialsShown()) return;
-    // One outline may hold the trenches on both sides of a rib.
-    const std::vector<double> walls = FindCrossings(piece, bounds.getCentre().y);
-    for (std::size_t i = 1; i < walls.size(); i += 2)
-        uiDrawSectionRowLabel(options, {walls[i - 1], bounds.top, walls[i], bounds.bottom}, graded, material,
-                              wxColour(red, green, blue));
+    options.getDC()->SetBrush(layer.GetBrush());
+    uiDrawSectionOutlines(options, polygons);
 }
 
-/// Visits the parts of the polygon within each physical layer.
-void ForEachGrownPiece(const ktDevice& document, const ktOutline& polygon, auto visit) {
-    const Rect bounds = ktGetPolygonBoundingRect(polygon);
-    ktOutlineSet pieces;
+/// Visits what lies of the polygons within each physical layer.
+void ForEachGrownLayer(const ktDevice& document, const ktOutlineSet& polygons, auto visit) {
+    const Rect bounds = ktGetOutlinesBoundingRect(polygons);
+    ktOutlineSet inLayer, pieces;
     for (int i = 1; const ktPhysicalLayer* layer = document.GetPhysicalLayerList()->GetLayer(i); ++i) {
         const Rect band(bounds.left - 1, layer->GetTopY(), bounds.right + 1, layer->GetBottomY());
-        ktIntersectPolygonRect(pieces, polygon, band, ktCutTolerance);
-        for (const ktOutline& piece : pieces) visit(piece, *layer);
+        inLayer.unalloc();
+        for (const ktOutline& polygon : polygons) {
+            ktIntersectPolygonRect(pieces, polygon, band, ktCutTolerance);
+            for (const ktOutline& piece : pieces) inLayer.append(piece);
+        }
+        visit(*layer, inLayer);
     }
 }
 
-void DrawGrown(uiDrawOptions& options, const ktEditorFrame& frame, const ktOutline& polygon) {
-    ForEachGrownPiece(*frame.GetDevice(), polygon, [&](const ktOutline& piece, const ktPhysicalLayer& layer) {
-        DrawPiece(options, frame, piece, layer, layer.material, layer.graded);
+void DrawGrown(uiDrawOptions& options, const ktDevice& document, const ktOutlineSet& polygons) {
+    ForEachGrownLayer(document, polygons, [&](const ktPhysicalLayer& layer, const ktOutlineSet& pieces) {
+        DrawInLookOf(layer, options, pieces);
     });
 }
 
@@ -78,14 +61,14 @@ private:
                               {start, start + section.GetAxisLength()}, resolution);
     }
 
-    void DrawPolygon(uiDrawOptions& options, const ktOutline& polygon) const override {
-        if (layer_.operation == ktMaskLayer::kGrow) return DrawGrown(options, frame_, polygon);
-        if (layer_.operation == ktMaskLayer::kEtch) return DrawPiece(options, frame_, polygon, layer_, vacuum_, false);
-        DrawPiece(options, frame_, polygon, layer_, layer_.fill, layer_.inverse && layer_.fillGraded != kNotGraded);
+    void DrawPolygons(uiDrawOptions& options, const ktOutlineSet& polygons) const override {
+        if (layer_.operation == ktMaskLayer::kGrow)
+            DrawGrown(options, *frame_.GetDevice(), polygons);
+        else
+            DrawInLookOf(layer_, options, polygons);
     }
 
     const ktMaskLayer& layer_;
-    const ktMaterialSpec vacuum_{""};
 };
 
 class uiObject3DLayerSectionPreview : public uiLayerSectionPreview {
@@ -123,8 +106,8 @@ private:
         return polygons;
     }
 
-    void DrawPolygon(uiDrawOptions& options, const ktOutline& polygon) const override {
-        DrawPiece(options, frame_, polygon, layer_, layer_.material, layer_.graded != kNotGraded);
+    void DrawPolygons(uiDrawOptions& options, const ktOutlineSet& polygons) const override {
+        DrawInLookOf(layer_, options, polygons);
     }
 
     const ktObject3DLayer& layer_;
@@ -147,15 +130,15 @@ bool uiSectionBackground::ShowsLayers() const {
 
 void uiSectionBackground::Draw(uiDrawOptions& options) {
     uiDeviceBackground::Draw(options);
-    if (ShowsLayers()) DrawGrown(options, frame_, ktGetRectOutline(getBoundingRect()));
+    if (ShowsLayers()) DrawGrown(options, *frame_.GetDevice(), {ktGetRectOutline(getBoundingRect())});
 }
 
 void uiSectionBackground::DrawLayer(uiDrawOptions& options, int layerIndex) {
     if (!ShowsLayers()) return uiDeviceBackground::DrawLayer(options, layerIndex);
     if (layerIndex != frame_.GetOutlineCanvasLayer()) return;
     SelectOutlineLook(*options.getDC());
-    ForEachGrownPiece(*frame_.GetDevice(), ktGetRectOutline(getBoundingRect()),
-                      [&](const ktOutline& band, const ktPhysicalLayer&) { uiDrawSectionOutline(options, band); });
+    ForEachGrownLayer(*frame_.GetDevice(), {ktGetRectOutline(getBoundingRect())},
+                      [&](const ktPhysicalLayer&, const ktOutlineSet& band) { uiDrawSectionOutlines(options, band); });
 }
 
 // uiLayerSectionPreview
@@ -186,16 +169,31 @@ const ktOutlineSet& uiLayerSectionPreview::GetPolygons() const {
 }
 
 void uiLayerSectionPreview::Draw(uiDrawOptions& options) {
-    if (!frame_.IsPreviewShown()) return;
-    for (const ktOutline& polygon : GetPolygons()) DrawPolygon(options, polygon);
+    if (frame_.IsPreviewShown()) DrawPolygons(options, GetPolygons());
 }
 
 void uiLayerSectionPreview::DrawLayer(uiDrawOptions& options, int layerIndex) {
     if (!frame_.IsPreviewShown() || layerIndex != frame_.GetOutlineCanvasLayer()) return;
     SelectOutlineLook(*options.getDC());
-    for (const ktOutline& polygon : GetPolygons()) uiDrawSectionOutline(options, polygon);
+    uiDrawSectionOutlines(options, GetPolygons());
 }
 
 Rect uiLayerSectionPreview::getBoundingRect() const {
     return frame_.IsPreviewShown() ? ktGetOutlinesBoundingRect(GetPolygons()) : Rect();
+}
+
+// uiMaterialLabels
+
+uiMaterialLabels::uiMaterialLabels(const ktSectionEditorFrame& frame) : frame_(frame), materials_(*frame.GetSection()) {
+    canSelect = canMultiSelect = canCopy = false;
+}
+
+void uiMaterialLabels::Draw(uiDrawOptions& options) {
+    if (!frame_.IsPreviewShown() || !frame_.IsPreviewMaterialsShown()) return;
+    materials_.EnsureStructure(options);
+    materials_.DrawLabels(options);
+}
+
+Rect uiMaterialLabels::getBoundingRect() const {
+    return ktGetNormalRect(frame_.GetSectionRect());
 }

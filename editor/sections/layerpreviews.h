@@ -4,7 +4,7 @@
 // be hit or selected, and the window repaints it when anything changes.
 
 #include "editor/frame/backgroundviews.h"
-#include "editor/sections/maskcut.h"
+#include "editor/sections/uisectionmaterials.h"
 
 class ktMaskLayer;
 class ktObject3DLayer;
@@ -45,7 +45,7 @@ protected:
     explicit uiLayerSectionPreview(const ktSectionEditorFrame& frame);
 
     virtual ktOutlineSet Cut(const ktCutResolution& resolution) const = 0;
-    virtual void DrawPolygon(uiDrawOptions& options, const ktOutline& polygon) const = 0;
+    virtual void DrawPolygons(uiDrawOptions& options, const ktOutlineSet& polygons) const = 0;
 
     const ktSectionEditorFrame& frame_;
 
@@ -53,4 +53,19 @@ private:
     mutable ktOutlineSet polygons_;
     mutable std::optional<std::pair<int, int>> changeCounts_;
     mutable ktCutResolution resolution_;
+};
+
+/// The names of the materials, over all previews.
+class uiMaterialLabels : public UICObject {
+public:
+    explicit uiMaterialLabels(const ktSectionEditorFrame& frame);
+
+    void Draw(uiDrawOptions& options) override;
+    bool Contains(const PointT<double>&) const override { return false; }
+    RectT<double> getBoundingRect() const override;
+    double getBoundingCircle() const override { return 0; }
+
+private:
+    const ktSectionEditorFrame& frame_;
+    uiSectionMaterials materials_;
 };

@@ -11,6 +11,7 @@ class ktMaskLayer;
 
 /// How closely sloping walls are followed, along the cut and in height [um].
 struct ktCutResolution {
+    bool operator==(const ktCutResolution&) const = default;
     /// Outlines that were made for this one are too coarse for the other.
     bool IsTooCoarseFor(const ktCutResolution& wanted) const { return s > 2 * wanted.s || y > 2 * wanted.y; }
 

@@ -1,11 +1,50 @@
 #include "editor/sections/sectiondrawing.h"
 
+#include <map>
+
 #include "common/geometry/rectangles.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/layers/ktmaterialspec.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
+
+namespace {
+
+using Place = std::pair<long long, long long>;
+
+Place PlaceOf(const PointT<double>& point) {
+    return {std::llround(point.x / ktCutTolerance), std::llround(point.y / ktCutTolerance)};
+}
+
+/// The loops that remain of the outlines without the edges that two of them share. None when they share none.
+ktOutlineSet FindBorders(const ktOutlineSet& outlines) {
+    std::map<std::pair<Place, Place>, PointT<double>> edges;
+    std::size_t numEdges = 0;
+    for (const ktOutline& outline : outlines)
+        for (int i = 1; i <= outline.size(); ++i, ++numEdges)
+            edges[{PlaceOf(outline[i]), PlaceOf(outline[i % outline.size() + 1])}] = outline[i];
+    const auto isShared = [&](const auto& edge) { return edges.contains({edge.first.second, edge.first.first}); };
+    std::multimap<Place, std::pair<Place, PointT<double>>> next;
+    for (const auto& edge : edges)
+        if (!isShared(edge)) next.insert({edge.first.first, {edge.first.second, edge.second}});
+
+    ktOutlineSet loops;
+    if (next.size() == numEdges) return loops;
+    while (!next.empty()) {
+        ktOutline loop;
+        for (auto edge = next.begin(); edge != next.end();) {
+            const auto [to, from] = edge->second;
+            loop.append(from);
+            next.erase(edge);
+            edge = next.find(to);
+        }
+        loops.append(loop);
+    }
+    return loops;
+}
+
+}  // namespace
 
 ktCutResolution uiGetCutResolution(const RectTransform& transform) {
     constexpr double kPixels = 1;
@@ -23,6 +62,24 @@ void uiDrawSectionOutline(uiDrawOptions& options, const ktOutline& outline) {
     for (const PointT<double>& point : outline) pixels.push_back(options.getRectTransform().ToDevAccurate(point));
     options.Painter().DrawPolygon(pixels, outline.size() > kRectangleCorners ? ktPixelPainter::Vertices::kExact
                                                                              : ktPixelPainter::Vertices::kOnPixels);
+}
+
+void uiDrawSectionOutlines(uiDrawOptions& options, const ktOutlineSet& outlines) {
+    const ktOutlineSet borders = outlines.size() > 1 ? FindBorders(outlines) : ktOutlineSet();
+    if (borders.empty()) {
+        for (const ktOutline& outline : outlines) uiDrawSectionOutline(options, outline);
+        return;
+    }
+    wxDC& dc = *options.getDC();
+    const wxBrush brush = dc.GetBrush();
+    if (brush.IsNonTransparent()) {
+        // In the colour of the fill a pen closes the gap that smoothing leaves between two pieces.
+        const wxDCPenChanger noBorder(
+            dc, brush.GetStyle() == wxBRUSHSTYLE_SOLID ? wxPen(brush.GetColour()) : *wxTRANSPARENT_PEN);
+        for (const ktOutline& outline : outlines) uiDrawSectionOutline(options, outline);
+    }
+    const wxDCBrushChanger noFill(dc, *wxTRANSPARENT_BRUSH);
+    for (const ktOutline& border : borders) uiDrawSectionOutline(options, border);
 }
 
 void uiDrawSectionRowLabel(uiDrawOptions& options, const RectT<double>& rect, bool graded,

@@ -19,6 +19,8 @@ wxPen uiGetSectionBorderPen();
 
 /// With the present pen and brush.
 void uiDrawSectionOutline(uiDrawOptions& options, const ktOutline& outline);
+/// Pieces of one material: where they only touch because a hole was cut into it there is no border.
+void uiDrawSectionOutlines(uiDrawOptions& options, const ktOutlineSet& outlines);
 
 /// Names the material in the middle of what can be seen of the rectangle, in a colour that reads on the fill. Where
 /// there is little room it is brief, and where there is next to none it writes nothing.

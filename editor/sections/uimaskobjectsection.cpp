@@ -70,8 +70,7 @@ bool uiMaskObjectSection::IsShown() const {
 }
 
 void uiMaskObjectSection::DrawPolygons(uiDrawOptions& options) const {
-    for (const ktOutline& outline : GetSectionPolygons(options.getMatrixStack()))
-        uiDrawSectionOutline(options, outline);
+    uiDrawSectionOutlines(options, GetSectionPolygons(options.getMatrixStack()));
 }
 
 void uiMaskObjectSection::Draw(uiDrawOptions& options) {

@@ -16,6 +16,8 @@ public:
     void BuildFrame() override;
     bool SetDevice(ktDevice* device) override;
     void SetTitle(const wxString& title) override;
+    /// Also those in the windows of excitors.
+    void ClearFieldPlots() override;
 
     int GetNumLowerCanvasLayers() const override { return 1; }
     int GetNumUpperCanvasLayers() const override { return 8; }

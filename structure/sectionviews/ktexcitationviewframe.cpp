@@ -3,6 +3,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/frame/backgroundviews.h"
 #include "editor/options/kteditoroptions.h"
+#include "editor/overlays/uioverlay.h"
 #include "editor/placed/ktsection.h"
 #include "editor/sections/sectiondrawing.h"
 #include "editor/tools/uiselectioneditor.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int kStructureLayer = 1;
+constexpr int kStructureLayer = 1, kExcitationLayer = 2;
 constexpr double kFitMargin = 0.03;
 constexpr double kScrollMargin = 1.0;
 /// For the rulers and the status bar. The least size holds the status bar's text.
@@ -59,7 +60,7 @@ ktExcitationViewFrame::ktExcitationViewFrame(wxFrame& plan, ktProfileExcitor& ex
       excitorId_(excitor.GetId()) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);
     SetIcons(plan.GetIcons());
-    CreateStatusBar()->SetStatusText("The excitation's field is not calculated.");
+    CreateStatusBar();
     CreateCanvas();
     SetExcitor(&excitor);
     UpdateTitle();
@@ -76,6 +77,13 @@ ktExcitationViewFrame::ktExcitationViewFrame(wxFrame& plan, ktProfileExcitor& ex
     };
     Bind(wxEVT_MENU, toggle, kCmdToggleMaterials);
     Bind(wxEVT_UPDATE_UI, label, kCmdToggleMaterials);
+    const auto plot = [this](wxCommandEvent&) {
+        const auto [across, up] = GetAxisLabels();
+        excitation_->Plot(across, up);
+    };
+    Bind(wxEVT_MENU, plot, kCmdPlotExcitation);
+    Bind(
+        wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& event) { event.Enable(excitation_->CanPlot()); }, kCmdPlotExcitation);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
         SetExcitor(nullptr);
         Destroy();
@@ -87,19 +95,29 @@ ktExcitationViewFrame::~ktExcitationViewFrame() {
     delete canvas_;  // it uses background_
 }
 
+std::pair<const char*, const char*> ktExcitationViewFrame::GetAxisLabels() const {
+    return IsInZXPlane(*excitor_) ? std::pair("s", "y") : std::pair("z", "x");
+}
+
 void ktExcitationViewFrame::CreateCanvas() {
     background_.pen = *wxBLACK_PEN;
     background_.brush = wxBrush(ktGetCanvasGroundColour());
-    background_.getMenu().Append(kCmdToggleMaterials, "Hide &Materials");
-    background_.getMenu().AppendSeparator();
-    uiCanvas::AddCommonMenus(background_.getMenu(), true);
+    excitationClass_.getMenu().Append(kCmdPlotExcitation, "&Plot Excitation");
+    excitationClass_.getMenu().AppendSeparator();
+    for (UICClassData* data : {&background_, &excitationClass_}) {
+        data->getMenu().Append(kCmdToggleMaterials, "Hide &Materials");
+        data->getMenu().AppendSeparator();
+        uiCanvas::AddCommonMenus(data->getMenu(), true);
+    }
 
     canvas_ = new uiCanvas(this, wxDefaultPosition, wxDefaultSize, 0, true);
     canvas_->setSelectionEditor(std::make_unique<uiSelectionEditor>());
     canvas_->setBackgroundUICClass(background_);
-    IsInZXPlane(*excitor_) ? canvas_->setRulerLabels("s", "y") : canvas_->setRulerLabels("z", "x");
+    canvas_->setRulerLabels(GetAxisLabels().first, GetAxisLabels().second);
     canvas_->EnableRulers(true, true);
     canvas_->AddLayer(uiLayer::kDefaultFlags);
+    canvas_->AddLayer(uiLayer::kDefaultFlags);
+    canvas_->AddLayer(uiLayer::kColour | uiLayer::kShowsOthers);
     canvas_->SetNormalTool();
 }
 
@@ -113,11 +131,25 @@ void ktExcitationViewFrame::ToggleMaterials() {
         if (const auto* frame = dynamic_cast<ktExcitationViewFrame*>(window)) frame->canvas_->Refresh();
 }
 
+void ktExcitationViewFrame::SetExcitation(ktGriddedValues field) {
+    ClearPlot();
+    if (!excitation_->AddValues(std::move(field))) return;
+    canvas_->SetLayerVisible(uiDesignSection::kOutlineLayer, true);
+    SetStatusText("");
+}
+
+void ktExcitationViewFrame::ClearPlot() {
+    excitation_->Clear();
+    canvas_->SetLayerVisible(uiDesignSection::kOutlineLayer, false);
+    SetStatusText("The excitation's field is not calculated.");
+}
+
 // Following the excitor
 
 void ktExcitationViewFrame::SetExcitor(ktProfileExcitor* excitor) {
     RemoveAllSources();
-    canvas_->getLayer(kStructureLayer).ClearObjects();
+    for (const int layer : {kStructureLayer, kExcitationLayer}) canvas_->getLayer(layer).ClearObjects();
+    excitation_ = nullptr;
     cut_.reset();
     excitor_ = excitor;
     if (!excitor) return;
@@ -132,6 +164,10 @@ void ktExcitationViewFrame::SetExcitor(ktProfileExcitor* excitor) {
         cut_->SetParent(&document);
         canvas_->AddObject(new uiDesignSection(*cut_, false), kStructureLayer, true);
     }
+    excitation_ = new uiOverlay(ktOverlay::kField, document, &excitationClass_);
+    excitation_->SetTitles(GetKindTitle(*excitor), "");
+    canvas_->AddObject(excitation_, kExcitationLayer, true);
+    ClearPlot();
     FollowExcitor();
 }
 
@@ -162,6 +198,9 @@ void ktExcitationViewFrame::FollowExcitor() {
     // A view needs an area.
     if (rect.left == rect.right) rect = {rect.left + 0.5, rect.top, rect.right - 0.5, rect.bottom};
     if (rect.top == rect.bottom) rect = {rect.left, rect.top + 0.5, rect.right, rect.bottom - 0.5};
-    if (std::exchange(container_, rect) != rect) canvas_->SetContainerRect(rect, kFitMargin, kScrollMargin);
+    if (std::exchange(container_, rect) != rect) {
+        canvas_->SetContainerRect(rect, kFitMargin, kScrollMargin);
+        ClearPlot();
+    }
     canvas_->Refresh();
 }

@@ -42,6 +42,11 @@ void FsEditorFrame::SetTitle(const wxString& title) {
     for (ktExcitationViewFrame* frame : ktExcitationViewFrame::GetAllOf(*this)) frame->UpdateTitle();
 }
 
+void FsEditorFrame::ClearFieldPlots() {
+    ktEditorFrame::ClearFieldPlots();
+    for (ktExcitationViewFrame* frame : ktExcitationViewFrame::GetAllOf(*this)) frame->ClearPlot();
+}
+
 void FsEditorFrame::OnClosing() {
     for (ktExcitationViewFrame* frame : ktExcitationViewFrame::GetAllOf(*this)) frame->Close(true);
 }

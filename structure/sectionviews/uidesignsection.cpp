@@ -15,12 +15,6 @@ namespace {
 using Rect = RectT<double>;
 using Filling = ktSectionStructure::Filling;
 
-wxColour ColourOf(const Filling& filling) {
-    if (!filling.layer) return ktIsDarkTheme() ? wxColour(36, 38, 52) : wxColour(234, 236, 252);
-    const auto [red, green, blue] = filling.layer->GetColour();
-    return wxColour(red, green, blue);
-}
-
 bool AreOfOnePiece(const Filling& a, const Filling& b) {
     return a.layer == b.layer && a.object == b.object;
 }
@@ -35,19 +29,8 @@ uiInstrumentInk InkOf(const ktInstrument& instrument, bool outline) {
 }  // namespace
 
 uiDesignSection::uiDesignSection(const ktSection& section, bool showsInstruments)
-    : section_(section), showsInstruments_(showsInstruments) {
+    : section_(section), showsInstruments_(showsInstruments), materials_(section) {
     canSelect = canMultiSelect = canCopy = false;
-}
-
-bool uiDesignSection::EnsureStructure(const ktCutResolution& resolution) {
-    const ktDevice& document = *section_.GetDevice();
-    const std::array counts{document.GetChangeCount(), document.GetRootDevice().GetChangeCount(),
-                            section_.GetChangeCount()};
-    if (counts == changeCounts_ && !resolution_.IsTooCoarseFor(resolution)) return false;
-    changeCounts_ = counts;
-    resolution_ = resolution;
-    structure_ = section_.BuildStructure(resolution.s / 2, resolution.y / 2);
-    return true;
 }
 
 Rect uiDesignSection::getBoundingRect() const {
@@ -60,27 +43,12 @@ double uiDesignSection::getBoundingCircle() const {
     return std::hypot(std::max(std::abs(rect.left), std::abs(rect.right)), rect.top);
 }
 
-std::vector<uiDesignSection::Cell> uiDesignSection::GetCells() const {
-    std::vector<Cell> cells;
-    double left = section_.GetStartCoordinate();
-    for (int c = 1; const auto& column : structure_.columns) {
-        double bottom = 0;
-        for (int r = 1; const auto& row : column.rows) {
-            cells.push_back({c, r++, {left, bottom + row.height, left + column.width, bottom}, row});
-            bottom += row.height;
-        }
-        left += column.width;
-        ++c;
-    }
-    return cells;
-}
-
 void uiDesignSection::Draw(uiDrawOptions& options) {
-    EnsureStructure(uiGetCutResolution(options.getRectTransform()));
-    const std::vector<Cell> cells = GetCells();
+    materials_.EnsureStructure(options);
+    const std::vector<Cell> cells = materials_.GetCells();
     wxDC& dc = *options.getDC();
     dc.SetPen(*wxTRANSPARENT_PEN);
-    dc.SetBrush(wxBrush(ColourOf({})));
+    dc.SetBrush(wxBrush(uiSectionMaterials::GetColour({})));
     uiDrawSectionOutline(options, ktGetRectOutline(getBoundingRect()));
     for (const Cell& cell : cells) {
         if (!cell.filling.layer) continue;
@@ -90,14 +58,14 @@ void uiDesignSection::Draw(uiDrawOptions& options) {
     dc.SetPen(uiGetSectionBorderPen());
     DrawBorders(options, cells);
     DrawInstruments(options, false);
-    if (EditorOptions.sectionViewShowMaterials) DrawLabels(options, cells);
+    if (EditorOptions.sectionViewShowMaterials) materials_.DrawLabels(options);
 }
 
 void uiDesignSection::DrawLayer(uiDrawOptions& options, int layerIndex) {
     if (layerIndex != kOutlineLayer) return;
-    EnsureStructure(uiGetCutResolution(options.getRectTransform()));
+    materials_.EnsureStructure(options);
     options.getDC()->SetPen(ktMakeStructureOutlinePen());
-    DrawBorders(options, GetCells());
+    DrawBorders(options, materials_.GetCells());
     DrawInstruments(options, true);
 }
 
@@ -124,26 +92,5 @@ void uiDesignSection::DrawInstruments(uiDrawOptions& options, bool outline) cons
         const auto& instrument = static_cast<const ktInstrument&>(*object);
         if (const auto cut = ktCutInstrument(instrument, ktCutLine::Of(section_)))
             uiDrawInstrumentCut(options, *cut, uiGetInstrumentColour(InkOf(instrument, outline)), outline);
-    }
-}
-
-/// One for each run of cells that continue each other, in the widest stretch that has the room.
-void uiDesignSection::DrawLabels(uiDrawOptions& options, const std::vector<Cell>& cells) const {
-    constexpr double kWidths[] = {280, 140, 70, 31}, kHeight = 12.5;  // pixels
-    const RectTransform& transform = options.getRectTransform();
-    const double start = section_.GetStartCoordinate();
-    for (const auto& [column, row, rect, filling] : cells) {
-        if (structure_.ContinuesPreviousColumn(column, row)) continue;
-        const ktMaterialSpec& material =
-            filling.material ? *filling.material : section_.GetDevice()->GetBackground3DSpec();
-        for (const double width : kWidths) {
-            Rect place;
-            if (!structure_.FindLabelPlace(column, row, transform.ToUsrDistanceX(width),
-                                           transform.ToUsrDistanceY(kHeight), place))
-                continue;
-            uiDrawSectionRowLabel(options, {start + place.left, place.top, start + place.right, place.bottom},
-                                  filling.graded, material, ColourOf(filling));
-            break;
-        }
     }
 }

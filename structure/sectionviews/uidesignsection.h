@@ -1,9 +1,6 @@
 #pragma once
 
-#include <optional>
-
-#include "editor/placed/ktsectionstructure.h"
-#include "editor/sections/maskcut.h"
+#include "editor/sections/uisectionmaterials.h"
 #include "ui/canvas/uicobject.h"
 
 class ktSection;
@@ -12,12 +9,9 @@ class ktSection;
 class uiDesignSection : public UICObject {
 public:
     /// In this canvas layer it draws its borders and names once more, over whatever lies between.
-    static constexpr int kOutlineLayer = 5;
+    static constexpr int kOutlineLayer = 3;
 
     uiDesignSection(const ktSection& section, bool showsInstruments);
-
-    /// True when it had to be built: the document or the section has changed, or the view is enlarged more than twice.
-    bool EnsureStructure(const ktCutResolution& resolution);
 
     void Draw(uiDrawOptions& options) override;
     void DrawLayer(uiDrawOptions& options, int layerIndex) override;
@@ -26,20 +20,12 @@ public:
     double getBoundingCircle() const override;
 
 private:
-    struct Cell {
-        int column, row;  ///< from 1
-        RectT<double> rect;
-        const ktSectionStructure::Filling& filling;
-    };
+    using Cell = uiSectionMaterials::Cell;
 
-    std::vector<Cell> GetCells() const;
     void DrawBorders(uiDrawOptions& options, const std::vector<Cell>& cells) const;
     void DrawInstruments(uiDrawOptions& options, bool outline) const;
-    void DrawLabels(uiDrawOptions& options, const std::vector<Cell>& cells) const;
 
     const ktSection& section_;
     bool showsInstruments_;
-    ktSectionStructure structure_;
-    std::optional<std::array<int, 3>> changeCounts_;
-    ktCutResolution resolution_;
+    uiSectionMaterials materials_;
 };

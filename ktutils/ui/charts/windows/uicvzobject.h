@@ -46,7 +46,7 @@ public:
 
     void AddElement(std::unique_ptr<vzPlotraneW> widget, const RectT<double>& place);
     const std::vector<UICVZElement>& getElements() const { return elements_; }
-    void Clear() { elements_.clear(); }
+    virtual void Clear() { elements_.clear(); }
     /// For the charts that it has now.
     void SetAccurate(bool accurate);
 
