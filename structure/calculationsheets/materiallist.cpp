@@ -196,8 +196,12 @@ public:
 
     void NewElement(int index) override {
         ktHomoListEditorDlg::NewElement(index);
-        GetWorkingItem().Follow(names_);
-        *GetItem(index) = GetWorkingItem();
+        SettleMaterial(index);
+    }
+    /// What is pasted before anything was copied is new too.
+    void PasteElement(int index) override {
+        ktHomoListEditorDlg::PasteElement(index);
+        SettleMaterial(index);
     }
 
     void SelectElement(int index) override {
@@ -208,6 +212,11 @@ public:
     }
 
 private:
+    void SettleMaterial(int index) {
+        GetWorkingItem().Follow(names_);
+        *GetItem(index) = GetWorkingItem();
+    }
+
     void AddMaterialRows(EditedMaterial& shown) {
         const auto addParameter = [this](const char* name, const char* help, ktParameter<double>& parameter) {
             compositionRows_.push_back(AddProp(name, help, parameter, "", nullptr));

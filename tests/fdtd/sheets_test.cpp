@@ -100,7 +100,7 @@ TEST_F(CalculationSheets, AllThatIsEditedInThemIsOneStep) {
                 poles.Enter("DampingConstant", "w/7");
             });
             EXPECT_EQ(materials.Text("EpsLorentzPoles"), "2 poles");
-            Press(materials, ktHomoListEditorBase::kNewId);
+            Press(materials, ktHomoListEditorBase::kPasteId);
         });
         EXPECT_EQ(sheet.Text("Materials"), "2");
     });
