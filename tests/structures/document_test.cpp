@@ -249,7 +249,7 @@ TEST_F(Structures, NoStatementLeavesADocumentThatCannotBeOpenedAgain) {
         Saved();
         lines.warnings.clear();
         // A code out of range is reported as a syntax error, and replaced.
-        FailureOf("app.closeall(); app.openproject(p.prj)");
+        for (const char* statement : {"app.closeall()", "app.openproject(p.prj)"}) FailureOf(statement);
         ASSERT_NO_THROW(Do("Ref& p = app.subnodes[1]"); Bind()) << lines.warnings << history;
         ASSERT_EQ(Document().GetNumObjects(), numObjects);
     }
