@@ -69,7 +69,7 @@ TEST_F(RibWindow, TheSliceThatWasClickedOrReachedByKeysIsShown) {
     KeepScreenshot(*frame, "rib");
 
     CanvasUser(Slices()).Type(WXK_RIGHT);
-    EXPECT_THAT(Status(), HasSubstr("width: 4um"));
+    EXPECT_THAT(Status(), HasSubstr("width: 4µm"));
     CanvasUser(Slices()).Drag({0.1, 1}, {8.9, 1});
     EXPECT_EQ(Status(), "");
     EXPECT_FALSE(Layers().GetSlab());

@@ -93,6 +93,20 @@ TEST_F(LinePlot, AKeyNamesTheCurvesThatNoAxisNamesAndKeepsClearOfThem) {
     EXPECT_THAT(TextsOf(*three), Contains("y3  (0 to 0.002)"));
 }
 
+TEST_F(LinePlot, LongTitlesStayWithinTheAxes) {
+    const Numbers x = Evenly(0, 1, 50);
+    const std::string longTitle(200, 'm');
+    vzChartW chart(0, 49);
+    chart.SetXData(x.data(), "x");
+    for (const char* title : {"short", longTitle.c_str()}) chart.SetYData(x.data(), title);
+    chart.SetOneYScale(true);
+    chart.Plot();
+    const auto texts = Recorded<vzPrimData::Text>(chart);
+    const auto entry = std::ranges::find(texts, longTitle, &vzPrimData::Text::text);
+    ASSERT_NE(entry, texts.end());
+    EXPECT_LE(entry->at.x + vzTextWidth(entry->text, entry->style), chart.PlotRect().right);
+}
+
 TEST_F(LinePlot, ALogarithmicAxisShowsMagnitudesAndIgnoresZeros) {
     const auto chart = ChartOf({1, 2, 3, 4}, {{0, -1e-3, 1, 10}});
     chart->YAxis(1).logarithmic = 1;

@@ -23,7 +23,7 @@ protected:
         };
         const auto whole = run(2 * steps);
         run(steps);
-        Do("t.inistatefile=half; t.savestate(); t.inistatetype=1; t.inistatefile=half");
+        Do("t.inistatefile=half; t.savestate(); t.inistatetype=1; t.inistatefile=half.sta");
         const auto continued = run(steps);
         ASSERT_GT(std::abs(whole.back()), 1e-4);
         for (int step = 1; step <= steps; ++step)

@@ -81,6 +81,7 @@ TEST_F(Menus, AProjectOffersItsNodeTypesAndEachOpensOneWindow) {
         ASSERT_TRUE(views.ShowView(node, true)) << offered.back();
         const wxFrame* window = views.FindNodeViewForObject(node)->getFrame();
         EXPECT_EQ(window->GetTitle(), ToWx(type->typeName + ": " + type->typeName));
+        EXPECT_GE(window->GetPosition().x, app.getMainWindow()->GetScreenPosition().x) << "it hides the project tree";
         views.ShowView(node, true);
         EXPECT_EQ(views.FindNodeViewForObject(node)->getFrame(), window);
         views.ShowView(node, false);

@@ -243,7 +243,9 @@ void TakePreviousLevel(DeviceState& state, const DeviceState& previous) {
 }
 
 std::string FileOf(const char* name) {
-    return std::string(name) + ".sta";
+    constexpr std::string_view kSuffix = ".sta";
+    std::string file = name;
+    return file.ends_with(kSuffix) ? file : file.append(kSuffix);
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #pragma once
 
 // Initial-state files hold the last two time steps of a run, for another one to start from. Both functions add ".sta"
-// to the name, and answer false with the reason in `error`.
+// to a name that lacks it, and answer false with the reason in `error`.
 
 class CLDevice;
 

@@ -177,7 +177,9 @@ wxMenu* MwgCanvas::GetBackgroundRightClickMenu(const PointT<double>& point) {
     menuPoint_ = point;
     const MWGShape* shape = GetGuide()->FindShapeAt(point);
     const Hole hole = FindHoleAt(point);
-    contextMenu_ = std::make_unique<wxMenu>(hole ? "Holey Fibre Hole" : shape ? GetShapeTypeName(*shape) : "MWGuide");
+    contextMenu_ = std::make_unique<wxMenu>(hole    ? "Holey Fibre Hole"
+                                            : shape ? GetShapeTypeName(*shape)
+                                                    : "General Waveguide");
     wxMenu& menu = *contextMenu_;
 
     menu.Append(kIdProperties, "&Properties");
