@@ -66,6 +66,9 @@ TEST_F(Models, BandGapsAndTemperatureAgreeWithPublishedValues) {
     const MaterB& silicon = Define("ANAL_SILICON1 20 0");
     EXPECT_NEAR((silicon.nr(0, 1.55, 30) - silicon.nr(0, 1.55, 10)) / 20, 1.8e-4, 1e-5);
     EXPECT_NEAR(Define("ANAL_SIO2GEO2B 125 0").nr(0, 1.55, kOwnTemperature), 1.444024 + 1.2e-3, 1e-5);
+    const MaterB& quaternary = Define("ANAL_INGAASP1 25 1");
+    EXPECT_NEAR(quaternary.Eg(1.3, 0, 0, 75) - quaternary.Eg(1.3, 0, 0, 25), -50 * 3.2e-4, 2e-3) << "a given gap";
+    EXPECT_GT(quaternary.nr(1.3, 1.55, 75), quaternary.nr(1.3, 1.55, 25) + 50 * 1e-4);
 }
 
 TEST_F(Models, LithiumNiobateFollowsItsCut) {
@@ -82,7 +85,7 @@ TEST_F(Models, BandGapWavelengthGivesTheSameIndexAsItsComposition) {
     for (const std::string alloy : {"ANAL_ALGAAS", "ANAL_INGAASP1", "ANAL_INGAASP2"}) {
         for (double mx : {0.0, 0.3, 0.8}) {
             const MaterB& byComposition = Define(alloy + " 25 0");
-            const double gapWavelength = 1.2398520662732015 / byComposition.Eg(mx, 0, 0, 70);
+            const double gapWavelength = 1.2398520662732015 / byComposition.Eg(mx, 0, 0, 25);
             const double n = byComposition.nr(mx, 1.7, 70);
             EXPECT_NEAR(Define(alloy + " 25 1").nr(gapWavelength, 1.7, 70), n, 1e-10) << alloy;
         }

@@ -141,18 +141,19 @@ const DStensor& MaterB::AlGaAsRIX(double mx, double, double lambda, double T) co
 }
 
 double MaterB::InGaAsP1Eg(double mx, double, double, double T) const {
-    if (bandgapInput) return PhotonEnergy(mx);
+    const double y = ArsenicFraction(mx);
     const double heat = KelvinAbove300(Actual(T)) / 1e4;
-    return 1.35 - 0.72 * mx + 0.12 * mx * mx + heat * (-3.18 + 0.41 * mx - 0.61 * mx * mx);
+    return 1.35 - 0.72 * y + 0.12 * y * y + heat * (-3.18 + 0.41 * y - 0.61 * y * y);
 }
 
-/// Inverts InGaAsP1Eg when mx is a band-gap wavelength.
-double MaterB::ArsenicFraction(double mx, double gap, double T) const {
+/// When mx is a band-gap wavelength, it is that at the material's own temperature: heat changes the gap, and not what
+/// the layer is made of.
+double MaterB::ArsenicFraction(double mx) const {
     if (!bandgapInput) return mx;
-    const double heat = KelvinAbove300(T) / 1e4;
+    const double heat = KelvinAbove300(temperature) / 1e4;
     const double a = 0.12 - 0.61 * heat;
     const double b = 0.41 * heat - 0.72;
-    const double c = 1.35 - gap - 3.18 * heat;
+    const double c = 1.35 - PhotonEnergy(mx) - 3.18 * heat;
     return (-b - std::sqrt(b * b - 4 * a * c)) / (2 * a);
 }
 
@@ -172,7 +173,7 @@ const DStensor& MaterB::InGaAsP1RIX(double mx, double, double lambda, double T) 
     const double energy = PhotonEnergy(lambda);
     if (energy > gap) return ReportAboveBandGap(mx);
 
-    const double y = ArsenicFraction(mx, gap, T);
+    const double y = ArsenicFraction(mx);
     const double dispersion = AdachiDispersion(energy, gap, gap + 0.118 + 0.225 * y);
     const double background = 6.621 + 3.461 * y + KelvinAbove300(T) * kPermittivityPerKelvin;
     return StoreIndex(std::sqrt((8.616 - 3.886 * y) * dispersion + background), lambda);
@@ -182,9 +183,9 @@ const DStensor& MaterB::InGaAsP1RIX(double mx, double, double lambda, double T) 
 const DStensor& MaterB::InGaAsP2RIX(double mx, double, double lambda, double T) const {
     const double gap = Eg(mx, 0, 0, T);
     const double energy = PhotonEnergy(lambda);
-    if (energy >= gap) return ReportAboveBandGap(mx);
+    if (!(energy < gap)) return ReportAboveBandGap(mx);
 
-    const double y = ArsenicFraction(mx, gap, T);
+    const double y = ArsenicFraction(mx);
     const double x = 0.1894 * y / (0.4184 - 0.013 * y);
     const double e0 = 0.595 * x * x * (1 - y) + 1.626 * x * y - 1.891 * y + 0.524 * x + 3.391;
     const double ed = (12.36 * x - 12.71) * y + 7.54 * x + 28.91;

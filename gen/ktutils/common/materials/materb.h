@@ -138,7 +138,7 @@ private:
     const DStensor& AddPolyX(double mx) const;
     const DStensor& StoreLoss(double loss) const;
     const DStensor& ReportAboveBandGap(double mx) const;
-    double ArsenicFraction(double mx, double gap, double T) const;
+    double ArsenicFraction(double mx) const;
     double PolyResponse(const MaterialResponse& response, double mx, double lambda, double T) const;
     std::complex<double> ComplexIndex(double mx, double my, double lambda, double T) const;
     double Gain(double N, double lambda, int pol, bool perLength) const;
