@@ -57,7 +57,8 @@ void ktLayerPropEditor::AddAppearanceRows(const wxColour& defaultColour) {
 
 bool ktLayerPropEditor::Execute(bool readOnly) {
     if (!ktMaterialYTopBottomSpecPropEditor::Execute(readOnly)) return false;
-    layer_.SetName(name_);
+    // Without a name it could not be told from others, and would get one when the project is opened.
+    if (!name_.Empty()) layer_.SetName(name_);
     layer_.SetColour({colour_.Red(), colour_.Green(), colour_.Blue()});
     layer_.SetShading(shading_);
     return true;

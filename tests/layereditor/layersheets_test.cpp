@@ -80,6 +80,8 @@ TEST_F(LayerSheets, ASheetThatIsOnlyLookedAtChangesNothing) {
     // Nor does the index that is shown for a material replace the one behind it when another row changes.
     EditCore([](SheetUser& sheet) { sheet.Enter("Name", "a;b, \"c\" // d"); });
     EXPECT_EQ(Core().GetName(), "a;b, \"c\" // d");
+    EditCore([](SheetUser& sheet) { sheet.Enter("Name", ""); });
+    EXPECT_EQ(Core().GetName(), "a;b, \"c\" // d");
     EXPECT_EQ(Core().material.rix.GetValue(), 3.123456789012);
 }
 
