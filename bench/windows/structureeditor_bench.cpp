@@ -1,5 +1,6 @@
-// The plan of a structure. The aims: 10,000 shapes repaint in 100 ms, and an arc of 1 mm radius as fast at 1 nm a pixel
-// as at full view. Beside them, the toolkit drawing as many plain rectangles.
+// The plan of a structure, and a section through it. The aims: 10,000 shapes repaint in 100 ms, also along a cut that
+// was just opened or changed, and an arc of 1 mm radius as fast at 1 nm a pixel as at full view. Beside them, the
+// toolkit drawing as many plain rectangles.
 
 #include <benchmark/benchmark.h>
 #include <wx/dcmemory.h>
@@ -16,8 +17,9 @@ constexpr int kPitch = 5;  // pixels, and um
 
 class Plan : public RunningProgram {
 public:
-    explicit Plan(const std::string& script) : canvas(*Build(script).GetCanvas()), user(canvas) {}
+    explicit Plan(const std::string& script) : window(Build(script)), canvas(*window.GetCanvas()), user(canvas) {}
 
+    FsEditorFrame& window;
     uiCanvas& canvas;
     CanvasUser user;
 
@@ -71,6 +73,43 @@ void RepaintArcAtOneNanometre(benchmark::State& state) {
     Repaint(state, kArc, {1000 * std::sin(0.7) - 0.4, 1000 * (1 - std::cos(0.7)) - 0.2}, 1000);
 }
 
+/// Through 125 of the shapes, which a mask layer etches with sloping walls.
+class SectionOfGuides : public Plan {
+public:
+    SectionOfGuides()
+        : Plan("Ref& m = d.objectlayers.layers[1]; m.operation=2; m.profile=2; m.profiletaperangle=10;" +
+               Rows({"d.addrectangle(1,%d,%d,0,3,3);"}) + "d.addsidesection(200)") {
+        window.ShowViewFrame(*window.GetDevice()->GetObjects().back());
+        section = window.GetDependentFrames().back();
+        section->GetCanvas()->RefreshNow(true);
+    }
+
+    ktEditorFrame* section;
+};
+
+void OpenSection(benchmark::State& state) {
+    SectionOfGuides plan;
+    for (auto _ : state) {
+        plan.section->RebuildCanvasObjects(false);
+        plan.section->GetCanvas()->RefreshNow(true);
+    }
+}
+
+void RepaintSection(benchmark::State& state) {
+    SectionOfGuides plan;
+    for (auto _ : state) plan.section->GetCanvas()->RefreshNow(true);
+}
+
+void ChangeUnderSectionPreview(benchmark::State& state) {
+    SectionOfGuides plan;
+    wxCommandEvent preview(wxEVT_MENU, kCmdPreview);
+    plan.section->ProcessWindowEvent(preview);
+    for (int step = 0; auto _ : state) {
+        plan.Do(ktFormat("d.objects[1].positionx=%d", ++step % 2).Str());
+        plan.section->GetCanvas()->RefreshNow(true);
+    }
+}
+
 void ToolkitRectangles(benchmark::State& state) {
     wxBitmap picture(800, 600, 24);
     for (auto _ : state) {
@@ -89,6 +128,9 @@ BENCHMARK(RepaintMixedShapes)->Apply(Timed);
 BENCHMARK(RepaintArray)->Apply(Timed);
 BENCHMARK(RepaintWholeArc)->Apply(Timed);
 BENCHMARK(RepaintArcAtOneNanometre)->Apply(Timed);
+BENCHMARK(OpenSection)->Apply(Timed);
+BENCHMARK(RepaintSection)->Apply(Timed);
+BENCHMARK(ChangeUnderSectionPreview)->Apply(Timed);
 BENCHMARK(ToolkitRectangles)->Apply(Timed);
 
 }  // namespace

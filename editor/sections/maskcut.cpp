@@ -235,7 +235,13 @@ ktOutlineSet ktCutMaskLayer(const ktDevice& document, const ktMaskLayer& layer, 
     const Rect band(stretch.from, layer.GetTopY(), stretch.to, layer.GetBottomY());
     ktOutlineSet worked, pieces;
     if (!layer.inverse) worked.append(ktGetRectOutline(band));
+    // The reach takes longer than to see that the line misses an object, as it does most of them.
+    const Rect reach = ReachOf({}, layer);
     forEachObject([&](bool adds, const ktAppPlacedObject& object, const ktCutLine& local) {
+        const Rect bounds = object.GetBounds();
+        if (!local.Meet(Rect(bounds.left + reach.left, bounds.top + reach.top, bounds.right + reach.right,
+                             bounds.bottom + reach.bottom)))
+            return;
         for (const ktOutline& outline : ktCutMaskObject(object, local, resolution)) {
             ktIntersectPolygonRect(pieces, outline, band, ktCutTolerance);
             for (const ktOutline& piece : pieces)

@@ -50,16 +50,17 @@ std::vector<uiSectionMaterials::Cell> uiSectionMaterials::GetCells() const {
 }
 
 void uiSectionMaterials::DrawLabels(uiDrawOptions& options) const {
-    constexpr double kWidths[] = {280, 140, 70, 31}, kHeight = 12.5;  // pixels
+    // Pixels. Where there is room a label keeps away from the borders.
+    constexpr SizeT<double> kPlaces[] = {{280, 50}, {140, 30}, {70, 24}, {140, 12.5}, {70, 12.5}, {31, 12.5}};
     const RectTransform& transform = options.getRectTransform();
     for (const auto& [column, row, rect, filling] : GetCells()) {
         if (structure_.ContinuesPreviousColumn(column, row)) continue;
         const ktMaterialSpec& material =
             filling.material ? *filling.material : section_.GetDevice()->GetBackground3DSpec();
-        for (const double width : kWidths) {
+        for (const auto& [width, height] : kPlaces) {
             RectT<double> place;
             if (!structure_.FindLabelPlace(column, row, transform.ToUsrDistanceX(width),
-                                           transform.ToUsrDistanceY(kHeight), place))
+                                           transform.ToUsrDistanceY(height), place))
                 continue;
             uiDrawSectionRowLabel(options,
                                   {source_.from + place.left, place.top, source_.from + place.right, place.bottom},
