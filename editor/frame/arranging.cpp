@@ -164,6 +164,7 @@ void ktEditorFrame::ChangeOrder(int id, const ktAppObject& object) {
     if (id == kCmdSendBackward || id == kCmdSendClickedBackward) to = from - 1;
     if (id == kCmdBringToFront || id == kCmdBringClickedToFront) to = device_->GetNumObjects() + 1;
     if (id == kCmdSendToBack || id == kCmdSendClickedToBack) to = 1;
+    if (std::clamp(to, 1, device_->GetNumObjects()) == from) return;  // or an undo would have no effect
     ktRunStatement(commandManager_, Call(device_->GetPath(), "changeorder", from, to));
 }
 
