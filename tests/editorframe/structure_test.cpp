@@ -107,7 +107,9 @@ TEST_F(StructureWindow, AlignsWithTheBoundsOrTheFocusInOneStep) {
 }
 
 TEST_F(StructureWindow, AnAlignmentThatAConstraintRefusesChangesNothing) {
+    Edit(".objects[2].positionz=36/3");
     Edit(".addlockconstraint(3,5)");
+    Edit(".addcartesianconstraint(1,1,2,3,1,7)");
     const std::string before = RecordOf(frame);
     Choose(frame, kCmdSelectAll);
     Choose(frame, kCmdAlignLeft);
