@@ -10,6 +10,7 @@
 #include "editor/constraints/ktconstraints.h"
 #include "editor/frame/aligndialog.h"
 #include "editor/frame/kteditorframe.h"
+#include "editor/history/previewchange.h"
 #include "editor/history/runstatement.h"
 #include "editor/views/uiappplacedobject.h"
 
@@ -137,21 +138,32 @@ void ktEditorFrame::AlignSelection(Alignment horizontal, Alignment vertical) {
         view->SaveDragStart();
     }
 
-    for (const Move& move : moves) move.view->Move(move.to);
     const auto hasArrived = [](const Move& move) { return DPointsAreEqual_(move.view->getPosition(), move.to); };
-    if (!std::ranges::all_of(moves, hasArrived)) {
-        for (const Move& move : moves | std::views::reverse) move.view->RestoreDragStart();
-        for (const Move& move : moves) move.view->ForgetDragStart();
-        wxMessageBox("The selected objects could not be aligned.", "Align", wxOK | wxICON_EXCLAMATION, this);
-        return;
-    }
+    const auto tryOut = [&] {
+        const ktPreviewChange preview;
+        for (const Move& move : moves) move.view->Move(move.to);
+        return std::ranges::all_of(moves, hasArrived);
+    };
+    const auto putBack = [&] {
+        // As one change of the document, so that its constraints see no state in between.
+        const ktPreviewChange preview;
+        const ktChange change(*device_);
+        for (const Move& move : moves) move.view->RestoreDragStart();
+    };
 
-    canvas_->OnUnorderedSelectionChanged();
-    const ktStatementBatch batch(commandManager_);
-    for (const Move& move : moves) {
-        move.view->GenerateMoveCommand(move.from);
-        move.view->ForgetDragStart();
+    // The statements are composed while the objects are where they shall go, and then take them there.
+    const bool canAlign = tryOut();
+    {
+        const ktStatementBatch batch(commandManager_);
+        if (canAlign)
+            for (const Move& move : moves) move.view->GenerateMoveCommand(move.from);
+        putBack();
+        for (const Move& move : moves) move.view->ForgetDragStart();
     }
+    if (canAlign)
+        canvas_->OnUnorderedSelectionChanged();
+    else
+        wxMessageBox("The selected objects could not be aligned.", "Align", wxOK | wxICON_EXCLAMATION, this);
 }
 
 // Order
@@ -164,6 +176,7 @@ void ktEditorFrame::ChangeOrder(int id, const ktAppObject& object) {
     if (id == kCmdSendBackward || id == kCmdSendClickedBackward) to = from - 1;
     if (id == kCmdBringToFront || id == kCmdBringClickedToFront) to = device_->GetNumObjects() + 1;
     if (id == kCmdSendToBack || id == kCmdSendClickedToBack) to = 1;
+    if (std::clamp(to, 1, device_->GetNumObjects()) == from) return;  // or an undo would have no effect
     ktRunStatement(commandManager_, Call(device_->GetPath(), "changeorder", from, to));
 }
 

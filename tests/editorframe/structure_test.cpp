@@ -107,7 +107,9 @@ TEST_F(StructureWindow, AlignsWithTheBoundsOrTheFocusInOneStep) {
 }
 
 TEST_F(StructureWindow, AnAlignmentThatAConstraintRefusesChangesNothing) {
+    Edit(".objects[2].positionz=36/3");
     Edit(".addlockconstraint(3,5)");
+    Edit(".addcartesianconstraint(1,1,2,3,1,7)");
     const std::string before = RecordOf(frame);
     Choose(frame, kCmdSelectAll);
     Choose(frame, kCmdAlignLeft);
@@ -123,6 +125,9 @@ TEST_F(StructureWindow, ViewsFollowTheOrderOfTheObjectsAndStaySelected) {
         EXPECT_EQ(Positions()[index - 1], ktPlanPoint(5, 5));
         EXPECT_THAT(ShownObjects(frame, true), ElementsAre(index));
     }
+    Choose(frame, kCmdSendToBack);
+    Choose(frame, kCmdUndo);
+    EXPECT_EQ(Positions()[1], ktPlanPoint(5, 5)) << "where there is no further back, there is no step to undo";
     Do("n.device.changeorder(3,1)");
     EXPECT_THAT(ShownObjects(frame), ElementsAre(1, 2, 3));
 }
