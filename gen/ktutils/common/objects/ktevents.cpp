@@ -1,6 +1,7 @@
 #include "common/objects/ktevents.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "common/objects/ktobject.h"
 
@@ -87,30 +88,40 @@ bool ktEventSource::HasListeners() const {
 }
 
 void ktEventSource::RemoveAllListeners() {
-    for (Subscription& subscription : subscriptions_) {
-        if (subscription.removed) continue;
-        subscription.listener->RemoveSourceElt(*this);
-        subscription.removed = purgePending_ = true;
+    for (std::size_t i = subscriptions_.size(); i-- > 0;) {
+        if (subscriptions_[i].removed) continue;
+        subscriptions_[i].listener->ForgetSubscription(*this);
+        MarkRemoved(i);
     }
     PurgeUnlessRaising();
 }
 
-bool ktEventSource::Revive(const ktEventListener& listener, int id, int datum) {
-    for (Subscription& subscription : subscriptions_) {
-        if (subscription.listener == &listener && subscription.id == id && subscription.datum == datum) {
-            subscription.removed = false;
-            return true;
-        }
-    }
-    return false;
+bool ktEventSource::HasListener(const ktEventListener& listener) const {
+    return std::ranges::any_of(subscriptions_, [&](const Subscription& subscription) {
+        return subscription.listener == &listener && !subscription.removed;
+    });
 }
 
-int ktEventSource::RemoveListener(ktEventListener& listener, int id) {
+ktEventSource::Subscription* ktEventSource::FindSubscription(const ktEventListener& listener, int id, int datum,
+                                                             int count) {
+    const bool mayBeRemoved = firstRemoved_ < subscriptions_.size();
+    for (std::size_t i = subscriptions_.size(); i-- > 0 && (count > 0 || mayBeRemoved);) {
+        Subscription& subscription = subscriptions_[i];
+        if (subscription.listener != &listener) continue;
+        if (subscription.id == id && subscription.datum == datum) return &subscription;
+        count -= !subscription.removed;
+    }
+    return nullptr;
+}
+
+int ktEventSource::RemoveListener(const ktEventListener& listener, int id, int count) {
     int remaining = 0;
-    for (Subscription& subscription : subscriptions_) {
+    for (std::size_t i = subscriptions_.size(); i-- > 0 && count > 0;) {
+        const Subscription& subscription = subscriptions_[i];
         if (subscription.listener != &listener || subscription.removed) continue;
+        --count;
         if (id == ktEventListener::kEveryEvent || id == subscription.id)
-            subscription.removed = purgePending_ = true;
+            MarkRemoved(i);
         else
             ++remaining;
     }
@@ -118,10 +129,17 @@ int ktEventSource::RemoveListener(ktEventListener& listener, int id) {
     return remaining;
 }
 
+void ktEventSource::MarkRemoved(std::size_t i) {
+    subscriptions_[i].removed = true;
+    firstRemoved_ = std::min(firstRemoved_, i);
+}
+
 void ktEventSource::PurgeUnlessRaising() {
-    if (raiseDepth_ > 0 || !purgePending_) return;
-    std::erase_if(subscriptions_, [](const Subscription& subscription) { return subscription.removed; });
-    purgePending_ = false;
+    if (raiseDepth_ > 0 || firstRemoved_ >= subscriptions_.size()) return;
+    const auto first = subscriptions_.begin() + firstRemoved_;
+    subscriptions_.erase(std::remove_if(first, subscriptions_.end(), std::mem_fn(&Subscription::removed)),
+                         subscriptions_.end());
+    firstRemoved_ = kNone;
 }
 
 ktEventListener::~ktEventListener() {
@@ -136,19 +154,36 @@ void ktEventListener::OnEvent(ktEvent& event, int datum) {
 }
 
 void ktEventListener::ListenTo(ktEventSource& source, int id, int datum) {
-    const bool isKnown = std::ranges::find(sources_, &source) != sources_.end();
-    if (!isKnown) sources_.push_back(&source);
-    // Spares the thousands of listeners of a busy source the search through one another.
-    const bool mayBeSubscribed = isKnown || source.purgePending_;
-    if (!mayBeSubscribed || !source.Revive(*this, id, datum)) source.subscriptions_.push_back({this, id, datum});
+    // A layer has thousands of listeners, and a document listens to thousands of objects: the shorter list tells.
+    const bool isKnown =
+        source.subscriptions_.size() < links_.size() ? source.HasListener(*this) : FindLink(source) != links_.end();
+    Link& link = isKnown ? *FindLink(source) : links_.emplace_back(&source, 0);
+    ktEventSource::Subscription* equal = source.FindSubscription(*this, id, datum, link.count);
+    if (equal && !equal->removed) return;
+    if (equal)
+        equal->removed = false;
+    else
+        source.subscriptions_.push_back({this, id, datum});
+    ++link.count;
 }
 
 void ktEventListener::RemoveSource(ktEventSource& source, int id) {
-    if (source.RemoveListener(*this, id) == 0) RemoveSourceElt(source);
+    const auto link = FindLink(source);
+    if (link == links_.end()) return;
+    link->count = source.RemoveListener(*this, id, link->count);
+    if (link->count == 0) links_.erase(link);
 }
 
 void ktEventListener::RemoveAllSources(int id) {
-    std::erase_if(sources_, [&](ktEventSource* source) { return source->RemoveListener(*this, id) == 0; });
+    for (Link& link : links_) link.count = link.source->RemoveListener(*this, id, link.count);
+    std::erase_if(links_, [](const Link& link) { return link.count == 0; });
+}
+
+/// From the back: what was subscribed last is mostly what is asked for, and what goes first.
+std::vector<ktEventListener::Link>::iterator ktEventListener::FindLink(const ktEventSource& source) {
+    const auto found =
+        std::find_if(links_.rbegin(), links_.rend(), [&](const Link& link) { return link.source == &source; });
+    return found == links_.rend() ? links_.end() : std::prev(found.base());
 }
 
 void ktEventListener::setDelegate(ktEventListener* delegate) {
@@ -157,8 +192,9 @@ void ktEventListener::setDelegate(ktEventListener* delegate) {
     if (delegate_) delegate_->delegators_.push_back(this);
 }
 
-void ktEventListener::RemoveSourceElt(ktEventSource& source) {
-    std::erase(sources_, &source);
+void ktEventListener::ForgetSubscription(const ktEventSource& source) {
+    const auto link = FindLink(source);
+    if (--link->count == 0) links_.erase(link);
 }
 
 void RaisePropChanged(ktEventSource& source) {

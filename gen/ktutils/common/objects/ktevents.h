@@ -81,15 +81,21 @@ private:
         bool removed = false;
     };
 
-    /// Makes an equal subscription, live or removed, count again; false when there is none.
-    bool Revive(const ktEventListener& listener, int id, int datum);
-    /// Returns how many of the listener's subscriptions remain.
-    int RemoveListener(ktEventListener& listener, int id);
+    // The listener tells how many subscriptions it has here, so that no search goes on when all are seen.
+
+    bool HasListener(const ktEventListener& listener) const;
+    /// Live or removed; null when there is none.
+    Subscription* FindSubscription(const ktEventListener& listener, int id, int datum, int count);
+    /// Returns how many of them remain.
+    int RemoveListener(const ktEventListener& listener, int id, int count);
+    void MarkRemoved(std::size_t i);
     void PurgeUnlessRaising();
 
+    static constexpr std::size_t kNone = -1;
+
     std::vector<Subscription> subscriptions_;
+    std::size_t firstRemoved_ = kNone;  ///< or one before it
     int raiseDepth_ = 0;
-    bool purgePending_ = false;
 };
 
 /// Receives events, in an override of OnEvent or in that of its handler. Copies carry no subscriptions.
@@ -125,9 +131,15 @@ public:
 private:
     friend class ktEventSource;
 
-    void RemoveSourceElt(ktEventSource& source);
+    struct Link {
+        ktEventSource* source;
+        int count;  ///< of live subscriptions
+    };
 
-    std::vector<ktEventSource*> sources_;       // oldest first
+    std::vector<Link>::iterator FindLink(const ktEventSource& source);
+    void ForgetSubscription(const ktEventSource& source);
+
+    std::vector<Link> links_;                   // oldest first
     std::vector<ktEventListener*> delegators_;  // the listeners whose delegate this one is
     ktEventListener* delegate_ = nullptr;
     KTObject* handler_ = nullptr;
