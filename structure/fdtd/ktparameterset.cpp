@@ -41,6 +41,10 @@ void ktParameterSet::Declare(KTString name, Address value, KTString description)
     values_.push_back({std::move(name), value, std::move(description)});
 }
 
+void ktParameterSet::DeclareChoice(KTString name, int* code, ktChoice choice, KTString description) {
+    values_.push_back({std::move(name), code, std::move(description), choice});
+}
+
 std::vector<ktParameterSet::Address> ktParameterSet::Find(std::string_view names) const {
     std::vector<Address> addresses;
     for (const std::string_view name : Words(names)) {
@@ -58,8 +62,12 @@ void ktParameterSet::OnPublish() {
 }
 
 void ktParameterSet::PublishValues() {
-    for (const Value& each : values_)
-        std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
+    for (const Value& each : values_) {
+        if (each.choice.last > 0)
+            ktPublishChoice(*this, each.name, *std::get<int*>(each.address), each.choice, each.description);
+        else
+            std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
+    }
 }
 
 // Copies

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/parameters/ktparameter.h"
+#include "editor/objects/choice.h"
 #include "editor/objects/ktappobject.h"
 
 /// A document object that consists of named values. Its constructor declares each once; it is then published, copied
@@ -25,6 +26,7 @@ protected:
     enum class Comparison { kExact, kTolerant };
 
     void Declare(KTString name, Address value, KTString description);
+    void DeclareChoice(KTString name, int* code, ktChoice choice, KTString description);
     void OnPublish() override;
     /// Without the commands of all document objects, for a set whose members appear among its owner's.
     void PublishValues();
@@ -50,6 +52,7 @@ private:
         KTString name;
         Address address;
         KTString description;
+        ktChoice choice{};  ///< of a code; else its last is 0
     };
 
     std::vector<Address> Find(std::string_view names) const;
