@@ -3,6 +3,7 @@
 #include "common/geometry/vectors.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
+#include "editor/objects/choice.h"
 #include "editor/objects/ktcopymap.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(ktConstraint, ktAppPlacedObject)
@@ -15,6 +16,9 @@ namespace {
 
 constexpr double kTolerance = 1e-5;  // um
 constexpr const char* kNumberFormat = "%.16lg";
+
+constexpr ktChoice kPoints{1, 9};
+constexpr ktChoice kEdges{ktStackingConstraint::kFree, ktStackingConstraint::kHighEdge};
 
 // The records name objects by their index.
 
@@ -153,7 +157,8 @@ bool ktLockConstraint::ReadContent(TextBlock& in) {
 
 void ktLockConstraint::OnPublish() {
     ktConstraint::OnPublish();
-    PublishVar("alignment", alignment_, "the locked point of the object, 1 (top left) to 9 (bottom right)");
+    ktPublishChoice(*this, "alignment", alignment_, kPoints,
+                    "the locked point of the object, 1 (top left) to 9 (bottom right)");
     PublishVar("lockz", lockPoint_.x, "z of the point that it is locked to");
     PublishVar("lockx", lockPoint_.y, "x of the point that it is locked to");
     PublishEdit(
@@ -230,8 +235,10 @@ bool ktCartesianConstraint::ReadContent(TextBlock& in) {
 
 void ktCartesianConstraint::OnPublish() {
     ktABConstraint::OnPublish();
-    PublishVar("subalignment", subAlignment_, "the point of the submissive object, 1 (top left) to 9 (bottom right)");
-    PublishVar("domalignment", domAlignment_, "the point of the dominant object, 1 (top left) to 9 (bottom right)");
+    ktPublishChoice(*this, "subalignment", subAlignment_, kPoints,
+                    "the point of the submissive object, 1 (top left) to 9 (bottom right)");
+    ktPublishChoice(*this, "domalignment", domAlignment_, kPoints,
+                    "the point of the dominant object, 1 (top left) to 9 (bottom right)");
     PublishVar("extenth", extents_.x, "distance in z from the dominant to the submissive point");
     PublishVar("extentv", extents_.y, "distance in x from the dominant to the submissive point");
     PublishEdit(
@@ -293,7 +300,7 @@ bool ktStackingConstraint::ReadContent(TextBlock& in) {
 
 void ktStackingConstraint::OnPublish() {
     ktConstraint::OnPublish();
-    PublishVar("alignment", alignment_, "1=none, 2=bottom or left, 3=centre, 4=top or right");
+    ktPublishChoice(*this, "alignment", alignment_, kEdges, "1=none, 2=bottom or left, 3=centre, 4=top or right");
     PublishCommand("setalignment", &ktStackingConstraint::SetAlignment,
                    "( alignment ): set the edge that the objects share");
 }

@@ -4,6 +4,7 @@
 
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
+#include "editor/objects/choice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
@@ -204,7 +205,7 @@ void ktAppObject::ReleaseLayout() {
 
 void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char* path) {
     StartChange();
-    KTObject::SetParam(element, value, path);
+    if (ktCheckChoice(element, value, path)) KTObject::SetParam(element, value, path);
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
 }

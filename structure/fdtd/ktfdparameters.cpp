@@ -30,14 +30,16 @@ bool IsOneOrTwo(int choice) {
 
 ktFDParameters::ktFDParameters() {
     AdoptMember(scanner);
-    Declare("discretisation", &discretisation, "1 for optimised discretisation or 2 for regular discretisation");
+    DeclareChoice("discretisation", &discretisation, {1, 2},
+                  "1 for optimised discretisation or 2 for regular discretisation");
     Declare("resolution", &resolution, "resolution in " + ktMicronsString, ktValueRange::kPositive);
     Declare("priority", &priority,
             "0 to prioritise uniform triangle size through 1 to prioritise large angles when generating mesh");
     Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString, ktValueRange::kPositive);
     for (std::size_t i = 0; i < sides.size(); ++i)
-        Declare(KTString("boundaryconditions") + kSides[i].name, &sides[i].boundaryCondition,
-                ktFormat("1 for electric or 2 for magnetic boundary conditions %s of the device", kSides[i].place));
+        DeclareChoice(
+            KTString("boundaryconditions") + kSides[i].name, &sides[i].boundaryCondition, {1, 2},
+            ktFormat("1 for electric or 2 for magnetic boundary conditions %s of the device", kSides[i].place));
     for (std::size_t i = 0; i < sides.size(); ++i)
         Declare(KTString("pmlthickness") + kSides[i].name, &sides[i].pmlThickness,
                 ktFormat("thickness of Perfect Matched Layer %s of the device in ", kSides[i].place) + ktMicronsString,

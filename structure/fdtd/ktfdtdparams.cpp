@@ -102,10 +102,11 @@ ktFDTDParameters::ktFDTDParameters() {
 }
 
 void ktFDTDParameters::DeclareGrid() {
-    Declare("numdimensions", &numDimensions, "2 for 2D calculation or 3 for 3D calculation");
-    Declare("durationspec", &durationSpec,
-            "how the duration of the calculation is specified (1 for t /time steps, 2 for t /femtoseconds, 3 for c.t "
-            "/microns)");
+    DeclareChoice("numdimensions", &numDimensions, {2, 3}, "2 for 2D calculation or 3 for 3D calculation");
+    DeclareChoice(
+        "durationspec", &durationSpec, {1, 3},
+        "how the duration of the calculation is specified (1 for t /time steps, 2 for t /femtoseconds, 3 for c.t "
+        "/microns)");
     Declare("duration", &duration,
             "duration of the calculation (t /time steps if durationspec is 1, t /femtoseconds if durationspec is 2, "
             "c.t /microns if durationspec is 3)");
@@ -113,19 +114,21 @@ void ktFDTDParameters::DeclareGrid() {
             "wavelength used for material calculations and sensor corrections in " + ktMicronsString +
                 ", or zero to use the excitor wavelength",
             ktValueRange::kNotNegative);
-    Declare("gridtype", &gridType, "1 to match a lattice in the device or 2 to use a square grid regardless");
+    DeclareChoice("gridtype", &gridType, {1, 2},
+                  "1 to match a lattice in the device or 2 to use a square grid regardless");
     Declare("gridspacing", &gridSpacing, "grid spacing in " + ktMicronsString, ktValueRange::kPositive);
 }
 
 void ktFDTDParameters::DeclareBoundaries() {
     const KTString thicknessHelp = "thickness of Perfect Matched Layer in grid cells";
     Declare("pmlthickness", &pmlThickness, thicknessHelp, ktValueRange::kNotNegative);
-    Declare("pmlstructure", &pmlStructure,
-            "1 to match the structure of the PML to the edges of the device or 2 to extend the structure of the device "
-            "into the PML");
+    DeclareChoice(
+        "pmlstructure", &pmlStructure, {1, 2},
+        "1 to match the structure of the PML to the edges of the device or 2 to extend the structure of the device "
+        "into the PML");
     Declare("pmlfactor", &pmlFactor, "Perfect Matched Layer factor");
     Declare("pmlexponent", &pmlExponent, "Perfect Matched Layer exponent");
-    Declare("boundarycondition", &boundaryCondition, kBoundaryHelp);
+    DeclareChoice("boundarycondition", &boundaryCondition, {kElectric, kPeriodic}, kBoundaryHelp);
     for (std::size_t i = 0; i < sides.size(); ++i) {
         const SideNames names(i);
         const KTString where = " in " + names.direction + " (valid iff " + names.flag + " is 1)";
@@ -133,7 +136,7 @@ void ktFDTDParameters::DeclareBoundaries() {
                 "1 to override the PML thickness and boundary condition in " + names.direction +
                     " or 0 to use the defaults");
         Declare(names.thickness, &sides[i].pmlThickness, thicknessHelp + where, ktValueRange::kNotNegative);
-        Declare(names.condition, &sides[i].boundaryCondition, kBoundaryHelp + where);
+        DeclareChoice(names.condition, &sides[i].boundaryCondition, {kElectric, kPeriodic}, kBoundaryHelp + where);
     }
 }
 
@@ -169,15 +172,17 @@ void ktFDTDParameters::DeclareSensors() {
     Declare("sensorspectrumstepsfac", &sensorSpectrumStepsFac,
             "relates the omega interval for the Running Transform with the interval for the Fourier Transform: "
             "dOmegaRT = dOmegaFT / sensorspectrumstepsfac");
-    Declare("fourierspec", &fourierSpec,
-            "how fourierstart and fourierlength are specified (1 for t /time steps, 2 for t /femtoseconds, 3 for c.t "
-            "/microns)");
+    DeclareChoice(
+        "fourierspec", &fourierSpec, {1, 3},
+        "how fourierstart and fourierlength are specified (1 for t /time steps, 2 for t /femtoseconds, 3 for c.t "
+        "/microns)");
     Declare("fourierstart", &fourierStart, "start of sensor data to be Fourier transformed");
     Declare("fourierlength", &fourierLength,
             "length of sensor data to be Fourier transformed, or zero to match length of calculation");
-    Declare("fourierwindow", &fourierWindow,
-            "window to be applied to sensor data prior to Fourier transform (1 for square, 2 for Bartlett, 3 for Hann, "
-            "4 for Welch)");
+    DeclareChoice(
+        "fourierwindow", &fourierWindow, {1, 4},
+        "window to be applied to sensor data prior to Fourier transform (1 for square, 2 for Bartlett, 3 for Hann, "
+        "4 for Welch)");
 }
 
 KTString ktFDTDParameters::GetChildPath(const ktAppObject& child) const {

@@ -44,6 +44,10 @@ void ktParameterSet::Declare(KTString name, Address value, KTString description,
     values_.push_back({std::move(name), value, std::move(description), range});
 }
 
+void ktParameterSet::DeclareChoice(KTString name, int* code, ktChoice choice, KTString description) {
+    values_.push_back({std::move(name), code, std::move(description), ktValueRange::kAny, choice});
+}
+
 const ktParameterSet::Value& ktParameterSet::GetDeclared(std::string_view name) const {
     const auto found = std::ranges::find(values_, name, [](const Value& value) { return value.name.View(); });
     if (found == values_.end())
@@ -63,8 +67,12 @@ void ktParameterSet::OnPublish() {
 }
 
 void ktParameterSet::PublishValues() {
-    for (const Value& each : values_)
-        std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
+    for (const Value& each : values_) {
+        if (each.choice.last > 0)
+            ktPublishChoice(*this, each.name, *std::get<int*>(each.address), each.choice, each.description);
+        else
+            std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
+    }
 }
 
 void ktParameterSet::SetParam(KTCommandElt& element, const char* value, const char* path) {

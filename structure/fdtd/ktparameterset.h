@@ -4,6 +4,7 @@
 #include <variant>
 #include <vector>
 
+#include "editor/objects/choice.h"
 #include "structure/fdtd/valuerange.h"
 
 /// A document object that consists of named values. Its constructor declares each once; it is then published, copied
@@ -17,7 +18,8 @@ public:
         KTString name;
         Address address;
         KTString description;
-        ktValueRange range;
+        ktValueRange range = ktValueRange::kAny;
+        ktChoice choice{};  ///< of a code; else its last is 0
     };
 
     /// Of a name that is declared.
@@ -35,6 +37,7 @@ protected:
 
     /// Statements cannot bring a number out of its range, nor can records.
     void Declare(KTString name, Address value, KTString description, ktValueRange range = ktValueRange::kAny);
+    void DeclareChoice(KTString name, int* code, ktChoice choice, KTString description);
     void OnPublish() override;
     /// Without the commands of all document objects, for a set whose members appear among its owner's.
     void PublishValues();

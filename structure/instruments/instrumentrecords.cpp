@@ -17,7 +17,7 @@ KTString ktReadQuotedLine(const TextBlock& in) {
 }
 
 bool ktChoiceField::Check(int& code, const TextBlock& in, const char* subject) const {
-    if (code >= 1 && code <= last) return true;
+    if (code >= codes.first && code <= codes.last) return true;
     wlprintf("Invalid %s: %d\n   in %s parameters: %s   %s\n", name, std::exchange(code, fallback), subject,
              in.getLastLine(), advice);
     return false;

@@ -4,6 +4,7 @@
 
 #include "common/files/textblock.h"
 #include "common/records/recordline.h"
+#include "editor/objects/choice.h"
 
 class KTObject;
 
@@ -33,26 +34,31 @@ private:
 /// The text between the first two double quotes of the next line; empty when it has none.
 KTString ktReadQuotedLine(const TextBlock& in);
 
-/// A code from 1 to `last`.
 struct ktChoiceField {
-    /// One out of range is reported with the line that was read last, and replaced; the answer is then false. That is
-    /// no syntax error: statements can set any code, and nothing else is lost.
+    /// One out of range is reported with the line that was read last, and replaced; the answer is then false. Nothing
+    /// else of the object is lost.
     bool Check(int& code, const TextBlock& in, const char* subject) const;
 
     const char* name;
-    int last;
+    ktChoice codes;
     int fallback;
     const char* advice;
 };
 
 inline constexpr ktChoiceField ktLayerPolarisationField{
-    "polarisation", 2, 1,
+    "polarisation",
+    {1, 2},
+    1,
     "polarisation must be 1 for electric field parallel to layers or 2 for magnetic field parallel to layers\n"
     "   reverting to default polarisation"};
 inline constexpr ktChoiceField ktModeSolverField{
-    "mode solver", 3, 1,
+    "mode solver",
+    {1, 3},
+    1,
     "mode solver must be 1, 2 or 3 for effective index solver or to import from .amf or .bmf file respectively\n"
     "   reverting to default mode solver"};
 inline constexpr ktChoiceField ktProfileMethodField{
-    "profile method", 2, 1,
+    "profile method",
+    {1, 2},
+    1,
     "profile method must be 1 for uniform or 2 for section-variant\n   reverting to default profile method"};

@@ -20,14 +20,20 @@ constexpr ktRecordLine kPolarisation("polarisationtheta polarisationphi", &Beam:
                                      &Beam::polarisationPhi);
 
 constexpr ktChoiceField kProfileField{
-    "intensity profile", Beam::kGaussian, Beam::kUniform,
+    "intensity profile",
+    {1, Beam::kGaussian},
+    Beam::kUniform,
     "intensity profile must be 1 for uniform, 2 for Gaussian\n   reverting to default"};
 constexpr ktChoiceField kFrontField{
-    "phase front", Beam::kCylindrical, Beam::kCollimated,
+    "phase front",
+    {1, Beam::kCylindrical},
+    Beam::kCollimated,
     "phase front must be 1 for collimated, 2 for spherical, 3 for cylindrical\n   reverting to default"};
 constexpr const char* kAlignAdvice = "pivot alignment must be 1, 2 or 3\n   reverting to default";
-constexpr ktChoiceField kZAlignField{"pivot alignment in the z-direction", Beam::kMaximum, Beam::kCentre, kAlignAdvice};
-constexpr ktChoiceField kXAlignField{"pivot alignment in the x-direction", Beam::kMaximum, Beam::kCentre, kAlignAdvice};
+constexpr ktChoiceField kZAlignField{
+    "pivot alignment in the z-direction", {1, Beam::kMaximum}, Beam::kCentre, kAlignAdvice};
+constexpr ktChoiceField kXAlignField{
+    "pivot alignment in the x-direction", {1, Beam::kMaximum}, Beam::kCentre, kAlignAdvice};
 
 /// Empty for a code that has none.
 KTString LabelOf(int code, std::initializer_list<const char*> labels) {
@@ -79,16 +85,17 @@ void ktBeamYParameters::OnPublish() {
         return ktFormat("position of the beam pivot point relative to the excitor in the %c-direction in ", axis) +
                ktMicronsString;
     };
-    PublishVar("intensityprofile", intensityProfile,
-               "intensity profile in reference plane (1 for uniform, 2 for Gaussian)");
+    ktPublishChoice(*this, "intensityprofile", intensityProfile, kProfileField.codes,
+                    "intensity profile in reference plane (1 for uniform, 2 for Gaussian)");
     PublishVar("gaussianhalfwidthz", gaussianHalfWidthZ,
                "Gaussian half-width in the z-direction (ignored if intensityprofile is not Gaussian)");
     PublishVar("gaussianhalfwidthx", gaussianHalfWidthX,
                "Gaussian half-width in the x-direction (ignored if intensityprofile is not Gaussian)");
-    PublishVar("phasefront", phaseFront, "phase front (1 for collimated, 2 for spherical, 3 for cylindrical)");
-    PublishVar("pivotzalign", pivotZAlign, alignHelp('z'));
+    ktPublishChoice(*this, "phasefront", phaseFront, kFrontField.codes,
+                    "phase front (1 for collimated, 2 for spherical, 3 for cylindrical)");
+    ktPublishChoice(*this, "pivotzalign", pivotZAlign, kZAlignField.codes, alignHelp('z'));
     PublishVar("pivotzoffset", pivotZOffset, offsetHelp('z'));
-    PublishVar("pivotxalign", pivotXAlign, alignHelp('x'));
+    ktPublishChoice(*this, "pivotxalign", pivotXAlign, kXAlignField.codes, alignHelp('x'));
     PublishVar("pivotxoffset", pivotXOffset, offsetHelp('x'));
     PublishVar("pivotyoffset", pivotYOffset, offsetHelp('y'));
     PublishVar("tiltz", tiltZ, "tilt of the beam axis about the z-axis in degrees");

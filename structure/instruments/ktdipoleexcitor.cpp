@@ -17,10 +17,14 @@ constexpr ktRecordLine kDipole("polarisation coherent coherencespec coherence", 
                                &ktDipoleExcitor::coherence);
 
 constexpr ktChoiceField kPolarisationField{
-    "polarisation", ktDipoleExcitor::kAlongZ, ktDipoleExcitor::kAlongZ,
+    "polarisation",
+    {1, ktDipoleExcitor::kAlongZ},
+    ktDipoleExcitor::kAlongZ,
     "polarisation must be 1, 2 or 3 for x-, y- or z-polarisation respectively\n   reverting to default polarisation"};
 constexpr ktChoiceField kCoherenceField{
-    "coherence specification", ktDipoleExcitor::kBandwidthInMicrons, ktDipoleExcitor::kCoherenceTime,
+    "coherence specification",
+    {1, ktDipoleExcitor::kBandwidthInMicrons},
+    ktDipoleExcitor::kCoherenceTime,
     "coherence specification must be 1, 2, 3 or 4 for coherence time in femtoseconds, coherence length in microns, "
     "coherence bandwidth in terahertz or coherence bandwidth in microns respectively\n"
     "   reverting to default coherence"};
@@ -54,7 +58,7 @@ bool ktDipoleExcitor::ReadContent(TextBlock& in) {
         !(in.VersionAtLeast(1, 1) ? ReadCoherence(in) : ReadIncoherenceFactor(in)))
         return false;
     kPolarisationField.Check(polarisation, in, kSubject);
-    placement_.angle = 0.0;
+    if (!DoubleIsZero(placement_.angle)) placement_.angle = 0.0;
     return true;
 }
 
@@ -78,13 +82,14 @@ bool ktDipoleExcitor::ReadIncoherenceFactor(TextBlock& in) {
 
 void ktDipoleExcitor::OnPublish() {
     ktExcitor::OnPublish();
-    PublishVar("polarisation", polarisation,
-               "polarisation of the dipole (1 for x-polarisation, 2 for y-polarisation, 3 for z-polarisation)");
+    ktPublishChoice(*this, "polarisation", polarisation, kPolarisationField.codes,
+                    "polarisation of the dipole (1 for x-polarisation, 2 for y-polarisation, 3 for z-polarisation)");
     PublishVar("coherent", coherent, "1 for coherent or 0 for incoherent");
-    PublishVar("coherencespec", coherenceSpec,
-               "how the coherence of the dipole is specified (1 for coherence time in femtoseconds, 2 for coherence "
-               "length in microns, 3 for coherence bandwidth in terahertz, 4 for coherence bandwidth in microns) "
-               "(ignored if dipole is coherent)");
+    ktPublishChoice(
+        *this, "coherencespec", coherenceSpec, kCoherenceField.codes,
+        "how the coherence of the dipole is specified (1 for coherence time in femtoseconds, 2 for coherence "
+        "length in microns, 3 for coherence bandwidth in terahertz, 4 for coherence bandwidth in microns) "
+        "(ignored if dipole is coherent)");
     PublishVar("coherence", coherence,
                "coherence of the dipole (coherence time in femtoseconds if coherencespec is 1, coherence length in "
                "microns if coherencespec is 2, coherence bandwidth in terahertz if coherencespec is 3, coherence "

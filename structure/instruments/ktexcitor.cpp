@@ -15,18 +15,24 @@ constexpr ktRecordLine kWave("chirpswitch wavelength endwavelength phase power",
 constexpr ktRecordLine kPhaseFunction("phasefunction", &ktExcitor::phaseExpr);
 
 constexpr ktChoiceField kShapeField{
-    "time envelope shape", ktExcitor::kUserEnvelope, ktExcitor::kSinusoidalPulse,
+    "time envelope shape",
+    {1, ktExcitor::kUserEnvelope},
+    ktExcitor::kSinusoidalPulse,
     "time envelope shape must be 1, 2, 3, 4, and 5 for CW, sinusoidal rise, sinusoidal pulse, rectangular rise, "
     "rectangular pulse and user provided function envelope respectively\n   reverting to default time envelope shape"};
 constexpr ktChoiceField kOldShapeField{
-    kShapeField.name, kShapeField.last, kShapeField.fallback,
+    kShapeField.name, kShapeField.codes, kShapeField.fallback,
     "time envelope shape must be 1, 2 or 3 for CW, sinusoidal rise or sinusoidal pulse envelope respectively\n"
     "   reverting to default time envelope shape"};
 constexpr ktChoiceField kWidthSpecField{
-    "time envelope width specification", ktExcitor::kMicrons, ktExcitor::kFemtoseconds,
+    "time envelope width specification",
+    {1, ktExcitor::kMicrons},
+    ktExcitor::kFemtoseconds,
     "time envelope width specification must be 1, 2, 3 or 4 for width in time steps, width in femtoseconds, nominal "
     "bandwidth in terahertz or nominal bandwidth in microns respectively\n   reverting to default time envelope width"};
-constexpr ktChoiceField kChirpField{"chirp specification", ktExcitor::kUserPhase, ktExcitor::kNoChirp,
+constexpr ktChoiceField kChirpField{"chirp specification",
+                                    {1, ktExcitor::kUserPhase},
+                                    ktExcitor::kNoChirp,
                                     "chirp must be 1 for off, 2 for linear chirp respectively\n   turning off chirp"};
 
 }  // namespace
@@ -123,13 +129,15 @@ void ktExcitor::OnPublish() {
     ktInstrument::OnPublish();
     PublishVar("wavelength", wavelength,
                "nominal wavelength of the excitor in FDTD calculations in " + ktMicronsString);
-    PublishVar("timeenvshape", timeEnvShape,
-               "shape of the time envelope in FDTD calculations (1 for CW, 2 for sinusoidal rise, 3 for sinusoidal "
-               "pulse, 4 for rectangular rise, 5 for rectangular pulse, 6 for user provided function)");
-    PublishVar("timeenvwidthspec", timeEnvWidthSpec,
-               "how the width/delay of the time envelope in FDTD calculations is specified (1 for width in time steps, "
-               "2 for width in femtoseconds, 3 for nominal bandwidth in terahertz, 4 for nominal bandwidth in microns) "
-               "(ignored if time envelope shape is CW)");
+    ktPublishChoice(
+        *this, "timeenvshape", timeEnvShape, kShapeField.codes,
+        "shape of the time envelope in FDTD calculations (1 for CW, 2 for sinusoidal rise, 3 for sinusoidal "
+        "pulse, 4 for rectangular rise, 5 for rectangular pulse, 6 for user provided function)");
+    ktPublishChoice(
+        *this, "timeenvwidthspec", timeEnvWidthSpec, kWidthSpecField.codes,
+        "how the width/delay of the time envelope in FDTD calculations is specified (1 for width in time steps, "
+        "2 for width in femtoseconds, 3 for nominal bandwidth in terahertz, 4 for nominal bandwidth in microns) "
+        "(ignored if time envelope shape is CW)");
     PublishVar("timeenvwidth", timeEnvWidth,
                "width of the time envelope in FDTD calculations (width in time steps if timeenvwidthspec is 1, width "
                "in femtoseconds if timeenvwidthspec is 2, nominal bandwidth in terahertz if timeenvwidthspec is 3, "
@@ -140,9 +148,10 @@ void ktExcitor::OnPublish() {
     PublishVar("timeenvexpr", timeEnvExpr,
                "user provided expression for the time envelope in FDTD calculations (t in unit of fs is reserved for "
                "time)");
-    PublishVar("chirpswitch", chirpSwitch,
-               "chirp switch in FDTD calculations (1 for off, 2 for linear, 3 for user provided time dependent phase "
-               "function)");
+    ktPublishChoice(
+        *this, "chirpswitch", chirpSwitch, kChirpField.codes,
+        "chirp switch in FDTD calculations (1 for off, 2 for linear, 3 for user provided time dependent phase "
+        "function)");
     PublishVar("power", power, "power of the excitor in W");
     PublishVar("phase", phase, "initial phase of the excitor in degrees");
     PublishVar("endwavelength", endWavelength,

@@ -54,7 +54,7 @@ bool ktProfileExcitorZX::ReadProfile(TextBlock& in, Form form) {
 
 void ktProfileExcitorZX::OnPublish() {
     ktProfileExcitor::OnPublish();
-    PublishVar("polarisation", polarisation, kLayerPolarisationHelp);
+    ktPublishChoice(*this, "polarisation", polarisation, ktLayerPolarisationField.codes, kLayerPolarisationHelp);
 }
 
 // ktModeExcitorZX
@@ -142,12 +142,13 @@ void ktModeExcitorZX::SpanWholeDevice() {
 
 void ktModeExcitorZX::OnPublish() {
     ktProfileExcitorZX::OnPublish();
-    PublishVar("modesolver", mode.solver, ktModeSettings::kSolverHelp);
+    ktPublishChoice(*this, "modesolver", mode.solver, ktModeSolverField.codes, ktModeSettings::kSolverHelp);
     PublishVar("modeorder", mode.order,
                "mode order (0 for fundamental mode) (ignored if mode solver is not set to effective index solver)");
-    PublishVar("profilemethod", mode.profileMethod,
-               "profile method (1 for uniform, 2 for section-variant) (ignored if mode solver is not set to effective "
-               "index solver)");
+    ktPublishChoice(
+        *this, "profilemethod", mode.profileMethod, ktProfileMethodField.codes,
+        "profile method (1 for uniform, 2 for section-variant) (ignored if mode solver is not set to effective "
+        "index solver)");
     PublishCommand("setimportfile", &ktModeExcitorZX::SetImportFile, ktModeSettings::kImportFileHelp);
 }
 

@@ -138,11 +138,12 @@ bool ktModeSensorZX::ReadModeLines(TextBlock& in) {
 void ktModeSensorZX::OnPublish() {
     ktSensorZX::OnPublish();
     PublishVar("wavelength", wavelength, "nominal wavelength in " + ktMicronsString);
-    PublishVar("modesolver", mode.solver, ktModeSettings::kSolverHelp);
-    PublishVar("polarisation", polarisation, kLayerPolarisationHelp);
+    ktPublishChoice(*this, "modesolver", mode.solver, ktModeSolverField.codes, ktModeSettings::kSolverHelp);
+    ktPublishChoice(*this, "polarisation", polarisation, ktLayerPolarisationField.codes, kLayerPolarisationHelp);
     PublishVar("modeorder", mode.order, "mode order (0 for fundamental mode)");
     PublishVar("nummodes", numModes, "number of modes");
-    PublishVar("profilemethod", mode.profileMethod, "profile method (1 for uniform, 2 for section-variant)");
+    ktPublishChoice(*this, "profilemethod", mode.profileMethod, ktProfileMethodField.codes,
+                    "profile method (1 for uniform, 2 for section-variant)");
     PublishCommand("setimportfile", &ktModeSensorZX::SetImportFile, ktModeSettings::kImportFileHelp);
 }
 

@@ -3,6 +3,7 @@
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
+#include "editor/objects/choice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/placed/ktplacedshape.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr const char* kDefaultFunction = "x*x + y*y + z*z";
 
 constexpr ktRecordLine kNegative("negative", &FsShape::negative);
+constexpr ktChoice kGradings{FsShape::kNoGrading, FsShape::kGradingFile};
 constexpr ktRecordLine kGrading("grading", &FsShape::grading);  // since 1.1, as is the next
 constexpr ktRecordLine kFunction("gradinggenericfunction", &FsShape::gradingGenericFunction);
 constexpr ktRecordLine kFile("gradingfilepath", &FsShape::gradingFilePath);  // since 1.2, as is the next
@@ -175,7 +177,7 @@ bool FsShape::ReadGrading(TextBlock& in) {
     if (in.getMinorVer() < 1) return true;
 
     if (!kGrading.Read(in, *this, "shape")) return false;
-    if (grading < kNoGrading || grading > kGradingFile) {
+    if (grading < kGradings.first || grading > kGradings.last) {
         wlprintf(  // a statement can assign any number, and that must not cost the project
             "Invalid grading: %d\n   grading must be between 1 and 9 inclusive for no grading, grading in the "
             "positive/negative x/y/z-direction, or generic grading\n   grading set to none\n",
@@ -209,10 +211,11 @@ void FsShape::OnPublish() {
     PublishVar("negative", negative,
                "1 for a negative shape, i.e. to subtract from other shapes in the same object layer, or 0 for a "
                "positive shape");
-    PublishVar("grading", grading,
-               "1 for no grading, 2/3 for grading in the positive/negative x-direction, 4/5 for grading in the "
-               "positive/negative y-direction, 6/7 for grading in the positive/negative z-direction, 8 for generic "
-               "grading (applies only if the shape is positive and in a graded mask layer)");
+    ktPublishChoice(
+        *this, "grading", grading, kGradings,
+        "1 for no grading, 2/3 for grading in the positive/negative x-direction, 4/5 for grading in the "
+        "positive/negative y-direction, 6/7 for grading in the positive/negative z-direction, 8 for generic "
+        "grading (applies only if the shape is positive and in a graded mask layer)");
     PublishVar("gradinggenericfunction", gradingGenericFunction,
                "0.0 for the ungraded material through 1.0 for the graded material as a function of x, y and z (applies "
                "only if the shape is positive and in a graded mask layer and grading is generic)");

@@ -87,6 +87,13 @@ TEST_F(Attachments, TheyGoWithTheirTerminalsInOneChange) {
     EXPECT_NE(FailureOf("source.name"), "");
 }
 
+// A circuit with any other value could not be opened again.
+TEST_F(Attachments, WhatTheirInstrumentsMeasureCannotBeAssigned) {
+    for (const char* statement :
+         {"g.contacts[1].voltinst.what=2", "drive.currinst.vori=0", "source.powerinst.porlam=2"})
+        EXPECT_THAT(FailureOf(statement), HasSubstr("read only"));
+}
+
 TEST_F(Attachments, OneIsCopiedOnlyTogetherWithItsElements) {
     Do("d.copyobjects(1,3,4,5); d.paste(0,3)");
     EXPECT_THAT(lines.warnings, HasSubstr("A selected link is connected to an unselected element."));

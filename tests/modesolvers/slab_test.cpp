@@ -3,6 +3,7 @@
 #include <random>
 
 #include "common/files/ktfiles.h"
+#include "common/process/ktrun.h"
 #include "exactslab.h"
 #include "support/errors.h"
 #include "wx/wglib/slab/slabmode.h"
@@ -278,6 +279,27 @@ TEST(SlabSolver, AMetalContactKeepsTheGuidedModeAndAddsItsPlasmon) {
     ASSERT_EQ(modes.size(), 2u);
     EXPECT_NEAR(Index(modes[0]), ExactSlabIndex(3.17, 3.5, 3.17, 0.6, kLambda, true), 1e-10);
     EXPECT_NEAR(Index(modes[1]), std::sqrt(-115 * 3.17 * 3.17 / (3.17 * 3.17 - 115)), 1e-10);
+}
+
+/// A user who presses Stop at the first sign of life.
+class ImpatientUser final : public RunDisplay {
+public:
+    ImpatientUser() { Install(this); }
+    ~ImpatientUser() { Install(nullptr); }
+
+    void OnRunStarted() override {}
+    void OnRunEnded(bool) override {}
+    void OnRunTick() override { error.code = kErrorUserAbort; }
+    void OnRunProgress(int) override {}
+};
+
+// A metre of semiconductor has thousands of modes that rounding cannot tell apart.
+TEST(SlabSolver, CanBeStoppedAmongModesThatLieCloseTogether) {
+    const ImpatientUser user;
+    const RunSignal run;
+    Modes(Slab({{1.6, 3.17}, {1e6, 3.36}, {0.5, 1}}), kTE, 1);
+    EXPECT_TRUE(RunSignal::IsStopRequested());
+    TakeError();
 }
 
 TEST(SlabSolver, NamesWhatIsWrongWithARequest) {

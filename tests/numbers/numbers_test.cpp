@@ -78,6 +78,7 @@ TEST(StrictParser, RefusesAllButOneNumber) {
 
 TEST(StrictParser, OtherTypes) {
     EXPECT_EQ(Parse<int>("-2147483647"), -kLargestInt);
+    EXPECT_EQ(Parse<int>("-2147483648"), -kLargestInt);  // a record may hold it
     EXPECT_EQ(Parse<int>("2.5"), 3);
     EXPECT_EQ(Parse<int>("3000000000"), std::nullopt);
     EXPECT_EQ(Parse<float>("1e39"), std::nullopt);

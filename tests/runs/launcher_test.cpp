@@ -100,6 +100,14 @@ TEST_F(Launcher, AGeneralJoinTurnsOnePolarisationIntoTheOther) {
     EXPECT_EQ(Field(1, 2), 0.0);
 }
 
+TEST_F(Launcher, MoreModesThanTheMemoryHoldsAreRefused) {
+    AddGuide(100);
+    AddSteadySource(1, 1);
+    for (const char* count : {"1000000", "2147483647"})
+        EXPECT_THAT(FailureOf(std::string("s.wgdef=0; s.nummodeste=") + count + "; t.run()"),
+                    HasSubstr("too many modes"));
+}
+
 TEST_F(Launcher, SourcesOfEqualNameKeepTheirOwnPorts) {
     AddGuide(100);
     for (int port : {1, 2}) {

@@ -72,7 +72,7 @@ TEST_F(ShapeRecords, ABadLineIsNamedAndOnlyAnUnreadableOneLosesTheShape) {
 
 TEST_F(ShapeRecords, AGradingOutOfRangeDoesNotKeepTheProjectFromOpening) {
     Add("addrectangle(1,0,0,0,2,1)");
-    Run("@.objects[1].grading=12");
+    Shape().grading = 12;  // as in an older file
     SaveAndReopen();
     EXPECT_FALSE(Shape().IsGraded());
 }

@@ -255,4 +255,19 @@ TEST_F(Structures, NoStatementLeavesADocumentThatCannotBeOpenedAgain) {
     }
 }
 
+// Opening would replace it by the default.
+TEST_F(Structure, ACodeThatNoRecordCanHoldIsRefused) {
+    Do("Ref& x = d.addmodeexcitorzx(1,2,30,3); Ref& b = d.addbeamexcitory(1,2,3,4); Ref& s = "
+       "d.addrectangle(1,0,0,0,1,1)");
+    for (const char* variable :
+         {"x.timeenvshape", "x.polarisation", "x.profilemethod", "b.beamparameters.phasefront", "s.grading",
+          "d.fdtdparameters.gridtype", "d.fdtdparameters.boundaryconditionxneg", "d.fdparameters.discretisation"}) {
+        const std::string before = Do(variable);
+        for (const char* code : {"0", "10", "-2147483648"})
+            EXPECT_THAT(FailureOf(std::string(variable) + "=" + code), testing::HasSubstr("must be from 1 to "));
+        EXPECT_EQ(Do(variable), before);
+        Do(std::string(variable) + "=2");
+    }
+}
+
 }  // namespace

@@ -38,7 +38,7 @@ int FindCell(const TWElectrode& electrode, double fraction) {
 // DrvNodeInstrument
 
 void DrvNodeInstrument::OnPublish() {
-    PublishVar("vori", VorI, "0=V 1=I");
+    PublishVar("vori", VorI, "0=V 1=I", kReadOnly);
     Instrument::OnPublish();
 }
 
@@ -75,7 +75,7 @@ double DrvNodeInstrument::Measure(const CLDevice& device, const TDRunData&) {
 // ContactInstrument
 
 void ContactInstrument::OnPublish() {
-    PublishVar("what", what, "0=V 1=Ilong 2=Ijunc");
+    PublishVar("what", what, "0=V 1=Ilong 2=Ijunc", kReadOnly);
     PublishVar("zfrac", zFrac, "fractional z-position to measure (0<=zFrac<=1)");
     Instrument::OnPublish();
 }
@@ -135,7 +135,7 @@ double ElecSignalInstrument::Measure(const CLDevice&, const TDRunData& run) {
 // OptoSignalInstrument
 
 void OptoSignalInstrument::OnPublish() {
-    PublishVar("porlam", PorLam, "1=power 2=lambda");
+    PublishVar("porlam", PorLam, "1=power 2=lambda", kReadOnly);
     Instrument::OnPublish();
 }
 

@@ -48,7 +48,10 @@ bool CheckLinkedBack(const VqPort& port, const VqPort& linked) {
 }
 
 /// Each mode couples only to the same mode of the other ports, all of which have the same modes.
-void FillJointSMatrix(CLJoint& joint, const PortCouplings& couplings) {
+bool FillJointSMatrix(CLJoint& joint, const PortCouplings& couplings) {
+    constexpr int kMostModes = 4096;  // the matrix then takes 256 MB
+    if (joint.GetNumModes() > kMostModes)
+        return Fail("Joint \"%s\" has too many modes: %d.\n", joint.name.Chars(), joint.GetNumModes());
     joint.Alloc(joint.GetNumModes());
     const int numPorts = static_cast<int>(joint.ports.size());
     for (int mode = 1; const auto polarisation : joint.ports.front().modePols) {
@@ -59,6 +62,7 @@ void FillJointSMatrix(CLJoint& joint, const PortCouplings& couplings) {
         }
         ++mode;
     }
+    return true;
 }
 
 bool CopyGeneralMatrix(const VqJoin& join, CLJoint& joint) {
@@ -88,8 +92,7 @@ bool FillMatrixOf(const VqJoin& join, CLJoint& joint) {
     const auto* modeByMode = dynamic_cast<const VqJoinMma*>(&join);
     if (!modeByMode) return CopyGeneralMatrix(join, joint);
     const std::optional<PortCouplings> couplings = CalcPortCouplings(*modeByMode);
-    if (!couplings) return false;
-    FillJointSMatrix(joint, *couplings);
+    if (!couplings || !FillJointSMatrix(joint, *couplings)) return false;
     const auto* facet = dynamic_cast<const VqFacet*>(&join);
     return !facet || facet->IsGeneral() || facet->type != VqFacet::kNatural || MarkNaturalFacet(joint);
 }
@@ -154,7 +157,7 @@ bool TDTWEngineLauncher::CreateSectionJoint(const VqPort& port) {
                         port.GetElement()->GetName().Chars(), linked->GetElement()->GetName().Chars());
         }
     }
-    FillJointSMatrix(joint, PlainTransmission());
+    if (!FillJointSMatrix(joint, PlainTransmission())) return false;
     device_->joints.push_back(std::move(joint));
     return true;
 }

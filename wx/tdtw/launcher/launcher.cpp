@@ -108,6 +108,12 @@ bool TDTWEngineLauncher::CreateSectionsOf(VqBBRef& block) {
 }
 
 bool TDTWEngineLauncher::CreateSection(VqSection& section) {
+    constexpr int kMostModes = 1000;  // of a polarisation; the joints' matrices grow with the square
+    if (std::max(section.GetNumTEModes(), section.GetNumTMModes()) > kMostModes) {
+        error.set("Section \"%s\" has too many modes; the limit is %d of each polarisation.\n",
+                  section.GetName().Chars(), kMostModes);
+        return false;
+    }
     std::unique_ptr<CLSection> made = MakeEngineSection(section);
     if (!made) return false;
     made->device = device_;

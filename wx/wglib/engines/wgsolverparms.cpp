@@ -1,6 +1,7 @@
 #include "wx/wglib/engines/wgsolverparms.h"
 
 #include "common/commands/ktcommand.h"
+#include "common/text/excerpt.h"
 #include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/guides/fwguide.h"
@@ -45,6 +46,13 @@ int SolverForFibre(int id, const FWGuide& fibre) {
     }
 }
 
+/// Records replace any others.
+bool HasKnownCodes(const wgSolverParms& parms) {
+    const auto isSymmetry = [](int code) { return code >= 0 && code <= 3; };
+    return (parms.solvid == kNull || wgCalcEngines.GetInfo(parms.solvid).id != kNull) && isSymmetry(parms.hsymmetry) &&
+           isSymmetry(parms.vsymmetry);
+}
+
 }  // namespace
 
 wgSolverParms::wgSolverParms() : lambda(WgSolverSettings.defaultWavelength) {}
@@ -67,7 +75,12 @@ wgSolverParms wgSolverParms::Values() const {
 
 void wgSolverParms::SetParam(KTCommandElt& element, const char* value, const char* path) {
     const int familyBefore = GetFamily();
+    const std::tuple before(solvid, hsymmetry, vsymmetry);
     KTObject::SetParam(element, value, path);
+    if (!error && !HasKnownCodes(*this)) {
+        std::tie(solvid, hsymmetry, vsymmetry) = before;
+        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+    }
     if (!error && element.getScalarPtr() == &solvid) {
         const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(solvid);
         if (Variant(solvid) == 0) solvid |= info.defaultVariant;

@@ -120,7 +120,8 @@ public:
         group_.clear();
         do {
             const std::optional<double> next = spectrum_.Eigenvalue(found_, last_);
-            if (!next) break;
+            RunSignal::Spin();  // in a very thick slab, thousands of modes lie close together
+            if (!next || error) break;
             ++found_;
             group_.push_back(last_ = *next);
             regions_ = findSlabRegions(slab_, polarisation_, last_);
@@ -152,7 +153,8 @@ private:
         SlabModeBuilder builder(slab, polarisation_);
         std::vector<wgEvswg> modes;
         for (const double betaSquared : eigenvalues) {
-            std::optional<wgEvswg> mode = builder.Build(betaSquared);
+            RunSignal::Spin();
+            std::optional<wgEvswg> mode = error ? std::nullopt : builder.Build(betaSquared);
             if (!mode) {
                 if (!error) ReportMetals();
                 break;

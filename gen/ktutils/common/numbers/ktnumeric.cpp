@@ -111,7 +111,8 @@ bool ktStringToNumber(const KTString& text, T& value) {
         number = ParseComplex(text.View());
     } else {
         const auto real = ParseReal(text.View());
-        if (real && std::abs(*real) <= std::numeric_limits<T>::max()) number = *real;
+        using Limits = std::numeric_limits<T>;
+        if (real && *real >= Limits::lowest() && *real <= Limits::max()) number = *real;
     }
     if (number) ktComplexToNumber(*number, value);
     return number.has_value();
