@@ -115,6 +115,10 @@ TEST_F(Models, AFailureLeavesThePreviousIndex) {
         EXPECT_EQ(m.nr(0.25, 0.5, 25), before);
         EXPECT_EQ(TakeError(), message);
     }
+    for (const char* keywords : {"ANAL_INGAASP1 25 1", "ANAL_INGAASP2 25 1"}) {
+        Define(keywords).nr(5, 6, 25);  // no composition has so small a gap
+        EXPECT_EQ(TakeError(), "Photon energy was above bandgap in M(5)");
+    }
     Define("RIX_EXPRESSION \"2*unknown\"").nr(0, 1, 25);
     EXPECT_THAT(TakeError(), HasSubstr("unknown"));
 }

@@ -69,15 +69,6 @@ TEST_F(Instruments, TheSideModeIsMeasuredAtTheInstrumentsOwnMonitor) {
     EXPECT_THAT(lines.warnings, HasSubstr("instrument/smsr : \"Monitor-2\" must have enablespecmeas set"));
 }
 
-TEST_F(Instruments, ASpectrumIsThatOfTheModeChosen) {
-    AddGuide(100);
-    Do("s.modepol=2; s.nummodes=2; s.efflosste=1; s.efflosstm=10; d.addoptosource(1,1,1);"
-       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1;"
-       "d.objects[2].modepol=1; t.totaltime=0.05; t.run()");
-    Do("a.monitorchoice=1; a.referencechoice=1; a.magnitudetype=0; a.modeindex=2; a.buildspectrum()");
-    EXPECT_NEAR(Number("a.data[1][100]"), std::exp(-0.1), 1e-5);
-}
-
 TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {
     AddTwoLines(1);
     Add("good", "m", "facetP");

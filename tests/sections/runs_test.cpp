@@ -87,25 +87,3 @@ TEST_F(SectionRuns, AGratingLayerReflectsAsItsKappaSaysAndEverySectionHasItsOwnA
     Do("s.insertcouplingparms(1); s.couplingParms[1].gperiod=0.24");
     EXPECT_THAT(FailureOf("t.run()"), HasSubstr("has user-defined CouplingParms"));
 }
-
-TEST_F(SectionRuns, AGratingCouplesTheModesThatASectionCarries) {
-    Do("p.addsubnode(clgratingnode,S); Ref& set = p.findnode(S)");
-    At<GratingDefNode>("set").gratingSet.profiles.append(GratingDef());
-    const auto kappa = [&](const std::string& guide, int section, int polarisation) {
-        Do("Ref& s = d.addwgsection(1,0,0); s.wgdef=0; s.length=100; " + guide + ".copy(); s.pastewgref()");
-        Do(ktFormat("s.nummodeste=%d; s.nummodestm=%d; t.zstepsectionname=%d; Ref& o = d.addoptosource(1,%d,1);"
-                    "o.modepol=%d; t.run()",
-                    1 - polarisation, polarisation, section, 2 * section - 1, polarisation)
-               .Str());
-        return std::abs(ComplexNumber("s.couplingParms[1].realkappa"));
-    };
-    for (const char* name : {"Both", "OnlyTM"}) {
-        AddGuide(name, {{4, 3.17}, {0.25, 3.48}, {0.05, 3.48}, {4, 3.17}});
-        Do("g.slices[1].layers[3].flags=\"S:1\"; v.rvp.mintefrac=0");
-    }
-    Do("v.rvp.maxtefrac=50; Both.evlist.rvp.maxnmodes=12; set.gperiod=0.2385; t.zstep=2");
-
-    const double ofTE = kappa("Both", 1, 0), ofTM = kappa("Both", 2, 1);
-    EXPECT_NEAR(ofTM, kappa("OnlyTM", 3, 1), 1e-9);
-    EXPECT_GT(std::abs(ofTM / ofTE - 1), 0.02);
-}

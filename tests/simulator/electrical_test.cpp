@@ -68,13 +68,14 @@ TEST_F(Contacts, AWireFeedsASecondOneByOhmsLawAlsoBetweenLines) {
         AddModulator(100);
         Set(ktFormat("s.resistance=%d; n.driver=10", 60 / section));
     }
-    Do("Ref& w = d.addwire(1,1,1,2,1); w.wireR=30; w.wireconn1posn=1; w.wireconn2posn=0");
+    Do("Ref& w = d.addwire(1,2,1,1,1); w.wireR=30; w.wireconn1posn=0; w.wireconn2posn=1");
     AddDrive("volt", 1, 2);
     for (const int lines : {0, 1}) {
         Set(ktFormat("d.objects[1].contacts[1].twmenable=%d; n.twmenable=%d", lines, lines));
         RunFor(0.2);
         EXPECT_NEAR(Electrode(1).driveCurrent, 2.0 / 40, 1e-6) << lines;
         EXPECT_NEAR(Electrode(2).GetCellVoltage(9), 0.75, 1e-5) << lines;
+        EXPECT_NEAR(Device().curState.wires[0].values[0], 0.75, 1e-5) << "the wire begins at the second";
     }
 }
 

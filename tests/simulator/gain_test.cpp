@@ -233,7 +233,7 @@ TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverT
         return moment / sum - (4 - std::pow(8.0 / coreCells, 2)) / 12;  // less that of the stripe
     };
     // 2 D t for carriers whose mean age is half of 0.4 ns, with D = 0.5 um^2/ns.
-    for (const int coreCells : {16, 32, 64, 400}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
+    for (const int coreCells : {16, 64, 400, 4000}) EXPECT_NEAR(variance(coreCells), 0.2, 0.005) << coreCells;
 }
 
 TEST_F(Amplifier, AGainGratingReflectsTheSameAtEveryPhase) {

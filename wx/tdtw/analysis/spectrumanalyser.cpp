@@ -79,7 +79,6 @@ void TDSpectrumAnalyser::SetParam(KTCommandElt& element, const char* value, cons
     const KTString& name = element.getName();
     if (!timewindowset_ && (name == "tstart" || name == "tend" || name == "tref")) InitTimeWindow();
     KTObject::SetParam(element, value, path);
-    if (name == "modeindex") referencemode = std::max(modeindex, 1);  // a ratio is that of one mode
 }
 
 void TDSpectrumAnalyser::OnPublish() {
@@ -104,7 +103,7 @@ void TDSpectrumAnalyser::OnPublish() {
     PublishObj("xdata", PublishContainerArray1d(xdata), "x-axis data array [iF]", kReadOnly);
     PublishVar("datadim1", datadim1_, "first dimension of data array", kReadOnly);
     PublishVar("datadim2", datadim2_, "second dimension of data array", kReadOnly);
-    PublishVar("modeindex", modeindex, "mode index");
+    PublishVar("modeindex", modeindex, "mode index", kReadOnly);
     PublishFunction("buildspectravst", &TDSpectrumAnalyser::BuildSpectraVsT, "build time resolved spectra");
     PublishFunction("buildspectrum", &TDSpectrumAnalyser::BuildSpectrum, "build spectrum at tRef");
 }

@@ -15,18 +15,19 @@
 
 namespace {
 
-/// The grating layers of the waveguides met so far, as their modes see them.
-using KnownGratings = std::map<const wgEval*, std::vector<CouplingLayer>>;
+/// The grating layers of the waveguides met so far.
+using KnownGratings = std::map<const WGuide*, std::vector<CouplingLayer>>;
 
-bool CalcGuideGratings(RWGuide& guide, const wgEval& mode, const std::vector<GratingReference>& references,
-                       const ktProjectNode* start, ktNameSpace* nameSpace, std::vector<CouplingLayer>& all) {
+bool CalcGuideGratings(RWGuide& guide, const std::vector<GratingReference>& references, const ktProjectNode* start,
+                       ktNameSpace* nameSpace, std::vector<CouplingLayer>& all) {
     for (const GratingReference& reference : references) {
         const KTString text = ktFormat("%s:%d", reference.setName.Chars(), reference.profile);
         GratingDef* profile = FindGratingProfile(text, start);
         if (!profile) return TD_REFUSE("Did not find grating profile \"%s\"", text.Chars());
 
         std::vector<CouplingLayer> layers;
-        if (!CalcGratingCoupling(guide, mode, *profile, reference, layers, nameSpace)) return false;
+        if (!CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *profile, reference, layers, nameSpace))
+            return false;
         all.insert(all.end(), layers.begin(), layers.end());
     }
     return true;
@@ -68,13 +69,10 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
             "has user-defined CouplingParms - please delete the CouplingParms\n",
             number);
 
-    auto& guide = static_cast<RWGuide&>(*crossSection.wg);
-    const std::vector<wgEval*> modes = GetSelectedModes(*guide.evlist, section.selection);
-    if (modes.empty()) return TD_REFUSE("No modes found in the waveguide of section \"%s\".\n", section.name.Chars());
     ktNameSpace* withZ = section.zVar ? section.zVar->GetNameSpace() : nullptr;
-    const auto [entry, isNew] = known.try_emplace(modes.front());
+    const auto [entry, isNew] = known.try_emplace(crossSection.wg);
     if (isNew &&
-        !CalcGuideGratings(guide, *modes.front(), references,
+        !CalcGuideGratings(static_cast<RWGuide&>(*crossSection.wg), references,
                            section.lookupNode ? section.lookupNode : section.device->node, withZ, entry->second))
         return false;
 

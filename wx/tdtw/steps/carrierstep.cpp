@@ -73,51 +73,55 @@ private:
         }
     }
 
-    /// The density just outside a layer: it goes on falling as it fell, and never rises.
-    static double Beyond(double edge, double inner) { return inner > 0 ? edge * std::min(1.0, edge / inner) : 0; }
+    /// What an edge cell loses beyond the layer, as a share of what it gives to an empty neighbour: the density goes on
+    /// falling as it fell, and never rises.
+    static double LossBeyond(double edge, double inner) { return inner > 0 ? 1 - std::min(1.0, edge / inner) : 1; }
 
     void Diffuse(const ZEltDscr& group, const ALDscr& layer, int first, double T) {
         const double* before = &state_.cells.previousDensity[first + layer.firstCell];
         double* now = &state_.cells.density[first + layer.firstCell];
-        const auto D = [&](int i) {
-            const CoreCellDscr& cell = group.cells[layer.firstCell + i];
-            return cell.material->Ddif(cell.mx, cell.my, std::max(before[i], 0.0), T);
-        };
+        const int n = layer.numCells;
+        profile_.resize(n);
+        exchange_.resize(n + 1);
 
         const double scale = picoseconds_ / (layer.cellWidth * layer.cellWidth);
-        exchange_.clear();
-        double left = D(0);
-        for (int i = 1; i < layer.numCells; ++i) {
-            const double right = D(i);
-            exchange_.push_back((left + right) / 2 * scale);
+        double left = 0, largest = 0;
+        for (int i = 0; i < n; ++i) {
+            const CoreCellDscr& cell = group.cells[layer.firstCell + i];
+            profile_[i] = std::max(before[i], 0.0);
+            const double right = cell.material->Ddif(cell.mx, cell.my, profile_[i], T);
+            exchange_[i] = (left + right) / 2 * scale;
+            if (i > 0) largest = std::max(largest, exchange_[i]);
             left = right;
         }
-        // Narrow cells would exchange more than they hold, so they do it in several parts.
-        constexpr double kLargestExchange = 0.25;
-        const double parts = std::floor(std::ranges::max(exchange_) / kLargestExchange) + 1;
-        if (parts == 1) return Exchange(before, now);
+        exchange_[0] = exchange_[1] * LossBeyond(profile_[0], profile_[1]);
+        exchange_[n] = exchange_[n - 1] * LossBeyond(profile_[n - 1], profile_[n - 2]);
 
-        for (double& each : exchange_) each /= parts;
-        profile_.assign(before, before + layer.numCells);
-        for (double done = 0; done < parts; ++done) {
-            nextProfile_ = profile_;
-            Exchange(profile_.data(), nextProfile_.data());
-            profile_.swap(nextProfile_);
+        // Narrow cells would give away more than they hold, if the densities before the step decided that.
+        constexpr double kLargestExchange = 0.25;
+        if (largest > kLargestExchange) SpreadProfile();
+
+        now[0] -= exchange_[0] * profile_[0];
+        for (int i = 1; i < n; ++i) {
+            const double flow = exchange_[i] * (profile_[i - 1] - profile_[i]);
+            now[i - 1] -= flow;
+            now[i] += flow;
         }
-        for (int i = 0; i < layer.numCells; ++i) now[i] += profile_[i] - before[i];
+        now[n - 1] -= exchange_[n] * profile_[n - 1];
     }
 
-    /// Changes `now` by what flows between the cells, and off at both ends, while they hold `before`.
-    void Exchange(const double* before, double* now) const {
-        const auto N = [&](std::size_t i) { return std::max(before[i], 0.0); };
-        const std::size_t last = exchange_.size();
-        for (std::size_t i = 0; i < last; ++i) {
-            const double flow = exchange_[i] * (N(i) - N(i + 1));
-            now[i] -= flow;
-            now[i + 1] += flow;
+    /// Makes the profile that before a step into that after it, which solves
+    ///     N[i] = before[i] + exchange[i] (N[i-1] - N[i]) + exchange[i+1] (N[i+1] - N[i]),   N = 0 outside.
+    void SpreadProfile() {
+        const int n = static_cast<int>(profile_.size());
+        fromRight_.resize(n);
+        double N = 0, share = 0;  // of the cell to the left: N[i-1] = N + share * N[i]
+        for (int i = 0; i < n; ++i) {
+            const double pivot = 1 + exchange_[i] * (1 - share) + exchange_[i + 1];
+            N = profile_[i] = (profile_[i] + exchange_[i] * N) / pivot;
+            share = fromRight_[i] = exchange_[i + 1] / pivot;
         }
-        now[0] -= exchange_.front() * (N(0) - Beyond(N(0), N(1)));
-        now[last] -= exchange_.back() * (N(last) - Beyond(N(last), N(last - 1)));
+        for (int i = n - 2; i >= 0; --i) profile_[i] += fromRight_[i] * profile_[i + 1];
     }
 
     /// Null where the field sweeps no carriers out.
@@ -152,8 +156,10 @@ private:
     double nanoseconds_, picoseconds_;  // that the carriers live through in one step
     double carriersPerAmpere_;
     double noiseScale_;
-    // Of the layer at hand: the shares of their difference that neighbours exchange in a step, and work space
-    std::vector<double> exchange_, profile_, nextProfile_;
+    // Of the layer at hand: its densities, and the share of their difference that a cell exchanges in a step with that
+    // on its left. The outermost cells lose theirs.
+    std::vector<double> profile_, exchange_;
+    std::vector<double> fromRight_;  // work space
 };
 
 CarrierStep::CarrierStep(CLDevice& device, const StepConstants& constants) {

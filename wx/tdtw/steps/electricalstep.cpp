@@ -298,10 +298,12 @@ class ElectricalStep::Wires {
 public:
     Wires(CLDevice& device, std::vector<Contact>& contacts)
         : states_(device.curState.wires), wires_(device.wires.size()), drops_(device.wires.size()) {
-        std::vector<int> endsFound(wires_.size());
-        for (std::size_t c = 0; c < contacts.size(); ++c) {
-            for (int onContact = 0; const int wire : device.contacts[c].wires)
-                wires_[wire - 1][endsFound[wire - 1]++] = {&contacts[c], onContact++};
+        for (int c = 0; c < std::ssize(contacts); ++c) {
+            for (int onContact = 0; const int wire : device.contacts[c].wires) {
+                auto& [first, second] = wires_[wire - 1];
+                const bool isFirst = device.wires[wire - 1].contact1 == c + 1 && !first.contact;
+                (isFirst ? first : second) = {&contacts[c], onContact++};
+            }
         }
         if (wires_.empty()) return;
 
@@ -332,8 +334,8 @@ public:
 
 private:
     struct End {
-        Contact* contact;
-        int wire;  // on that contact, from 0
+        Contact* contact = nullptr;
+        int wire = 0;  // on that contact, from 0
     };
 
     static double GetVoltage(const End& end) { return end.contact->GetWireVoltage(end.wire); }

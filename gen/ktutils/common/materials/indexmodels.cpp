@@ -171,7 +171,7 @@ const DStensor& MaterB::InGaAsP1RIX(double mx, double, double lambda, double T) 
     }
     const double gap = Eg(mx, 0, 0, T);
     const double energy = PhotonEnergy(lambda);
-    if (energy > gap) return ReportAboveBandGap(mx);
+    if (!(energy <= gap)) return ReportAboveBandGap(mx);
 
     const double y = ArsenicFraction(mx);
     const double dispersion = AdachiDispersion(energy, gap, gap + 0.118 + 0.225 * y);
