@@ -1,7 +1,8 @@
 """What the examples share: a connection to Trelion's command server, and the way they report.
 
 An example talks to the program on the port $TRELION_PORT, else 5101, and leaves its files in $TRELION_OUTPUT, else in
-the folder "output" beside it. `./run.sh examples/NAME.py` starts the program for it.
+the folder "output" beside it. `./run.sh examples/NAME.py` starts the program for it. Beside an installed program, start
+`Trelion -pt 5101` first, and copy the examples to a folder of your own.
 """
 import contextlib
 import itertools
@@ -76,10 +77,12 @@ def quoted(text):
 
 
 def start_program(path=None):
-    """Starts a copy of the program, $TRELION_PROGRAM or else the release, and returns its process and its port."""
+    """Starts a copy of the program, $TRELION_PROGRAM, the release or the installed one, and returns its process and its
+    port."""
     with socket.create_server(("127.0.0.1", 0)) as probe:
         port = probe.getsockname()[1]
-    path = path or os.environ.get("TRELION_PROGRAM", EXAMPLES.parent / "build/release/bin/Trelion")
+    release = EXAMPLES.parent / "build/release/bin/Trelion"
+    path = path or os.environ.get("TRELION_PROGRAM") or (release if release.exists() else "Trelion")
     process = subprocess.Popen([path, "-pt", str(port)], stdout=subprocess.DEVNULL, start_new_session=True)
     while process.poll() is None:
         with contextlib.suppress(ConnectionRefusedError), socket.create_connection(("127.0.0.1", port)):
