@@ -1,25 +1,10 @@
 #include "editor/nodes/kteditorproject.h"
 
 #include "common/errors/kterror.h"
-#include "ui/application/ktappbase.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/nodeclipboard.h"
-#include "ui/scripting/ktcommandobject.h"
 
 KT_IMPLEMENT_CLASS(ktEditorProject, ktProject)
-
-namespace {
-
-/// Behind a remote client there may be nobody to close a box.
-void ShowAndClearError() {
-    const ktCommandObject* commands = ktAppBase::getCommandObj();
-    if (commands && commands->getSourceMode() == ktCommandObject::kRemote)
-        wlprintf("%s\n", error.chars(true));
-    else
-        error.display();
-}
-
-}  // namespace
 
 bool ktEditorProject::ReadTB(TextBlock& block) {
     if (block.IsType(GetOldBlockType())) block.setType(GetSignature().type);
@@ -51,7 +36,7 @@ bool ktEditorProject::ReadChild(TextBlock& block) {
     if (ReadAndAdd(std::move(node), block)) return true;
 
     SyntaxErr("Failed to load project node \"%s\"\n", block.getName());
-    if (ktHasFailedBeyondSyntax() && error.code != kErrorUserAbort) ShowAndClearError();
+    if (ktHasFailedBeyondSyntax() && error.code != kErrorUserAbort) error.display();
     return false;
 }
 

@@ -50,6 +50,12 @@ TEST_F(OutputTest, AnExportIsTheScreenWithoutItsMarks) {
     EXPECT_NE(ColourAt(exported, {100, 2}), *wxWHITE) << "the ruler";
 }
 
+TEST_F(OutputTest, AVectorDrawingHasTheSizeOfTheScreenAndNothingIsStretched) {
+    Resize(500, 200);
+    canvas->CmUICExport(folder.File("a.svg").c_str(), kExportVector, kColourModeColour, 600, 400, true);
+    EXPECT_THAT(folder.Read("a.svg"), testing::HasSubstr(R"(viewBox="0 0 500 200")"));
+}
+
 TEST_F(OutputTest, TheAreaAloneFillsItsTargetAndNoMore) {
     Add({-50, 150, 50, -50}, *wxRED);
     wxBitmap bitmap(200, 200, 24);

@@ -101,6 +101,30 @@ TEST_F(EditorWindows, AWindowThatGoesInTheMiddleOfADragLeavesNoTrace) {
     EXPECT_TRUE(WaitFor([&] { return !reopened; }));
 }
 
+TEST_F(EditorWindows, AWindowClosedDuringACalculationLivesUntilItsEnd) {
+    const wxWeakRef<ktEditorFrame> first = &Frame();
+    wxWeakRef<ktEditorFrame> second;
+    auto* owned = new wxFrame(first, wxID_ANY, "calculator");
+    ASSERT_TRUE(ShowAndActivate(*owned));
+    {
+        const RunSignal calculation;
+        first->Close();
+        ASSERT_FALSE(WaitFor([&] { return !first; }, 300)) << "its command may be what calculates";
+        EXPECT_FALSE(first->IsShown());
+        EXPECT_FALSE(owned->IsShown());
+
+        second = &OpenWindow<ktEditorFrame>("p.findnode(C)");
+        EXPECT_NE(second, first);
+        second->Close();
+        Do("c.delete()");
+        ktPeekMessage();
+        EXPECT_TRUE(first && second);
+    }
+    ktPeekMessage();
+    EXPECT_TRUE(first && second) << "the command has not returned";
+    EXPECT_TRUE(WaitFor([&] { return !first && !second; }));
+}
+
 TEST_F(EditorWindows, ReopensAtItsLastSize) {
     const wxWeakRef<ktEditorFrame> first = &Frame();
     first->SetSize(640, 480);

@@ -187,10 +187,11 @@ TEST_F(VariablesWindow, NothingChangesDuringACalculationAndTheEditWaitsForItsEnd
 TEST_F(VariablesWindow, AProjectThatClosesUnderTheNameDialogTakesItAlong) {
     InDialog<ktVariableNameDialog>([&](ktVariableNameDialog&) {
         Do("app.closeall()");
-        EXPECT_TRUE(WaitFor([&] { return !window; }));
+        EXPECT_FALSE(window->IsShown());
     });
     Command(*window, Frame::kIdNewVariable);
     EXPECT_EQ(TakeStatements(), "");
+    EXPECT_TRUE(WaitFor([&] { return !window; }));
 }
 
 TEST_F(VariablesWindow, FollowsTwentyThousandVariables) {

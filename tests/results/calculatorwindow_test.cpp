@@ -136,9 +136,10 @@ TEST_F(CalculatorWindow, ARunOutlivesItsWindow) {
     const wxWeakRef<TDFrame> window = &Window();
     DuringRun("IDC_START", [&] {
         Editor().Close();
-        EXPECT_TRUE(WaitFor([&] { return !window; }));
+        EXPECT_FALSE(window->IsShown());
     });
     EXPECT_EQ(Record().status, RunStatus::finished);
+    EXPECT_TRUE(WaitFor([&] { return !window; }));
 }
 
 TEST_F(CalculatorWindow, AFailedRunSaysWhyAndCanBeMended) {

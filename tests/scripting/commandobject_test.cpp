@@ -58,6 +58,32 @@ TEST_F(CommandObject, TheOptionsSayWhatAnErrorInACommandFileDoes) {
     }
 }
 
+TEST_F(CommandObject, NoStatementWaitsUntilSomebodyClosesABox) {
+    app.onCall = [] {
+        warnfn("a file was replaced");
+        error.set("a profile is missing");
+        error.display();
+    };
+    const auto shown = [this](const std::function<void()>& run) {
+        app.ClearWarnings();
+        boxes.texts.clear();
+        run();
+        return std::pair(app.getWarningsListBox()->GetCount(), boxes.texts.size());
+    };
+    EXPECT_THAT(shown([&] { RunFile("app.call()"); }), Pair(2, 0));
+    EXPECT_THAT(shown([&] { EXPECT_STREQ(commands.ExecuteFromRemote("app.call()"), "RETVAL:\n"); }), Pair(2, 0));
+    EXPECT_THAT(shown([&] { commands.Execute("app.call()"); }), Pair(0, 2)) << "the user's own action";
+
+    app.onCall = [this] { RunFile("nothing"); };
+    EXPECT_THAT(shown([&] { commands.ExecuteFromRemote("app.call()"); }), Pair(1, 0));
+
+    app.onCall = [this] {
+        app.CallAfter([] { warnfn("Please select a signal"); });
+        ktPeekMessage();
+    };
+    EXPECT_THAT(shown([&] { commands.ExecuteFromRemote("app.call()"); }), Pair(0, 1)) << "the user works meanwhile";
+}
+
 TEST_F(CommandObject, AFileRunsInItsOwnFolder) {
     const fs::path before = fs::current_path();
     app.onCall = [this] { EXPECT_TRUE(fs::equivalent(fs::current_path(), folder.Path())); };

@@ -74,7 +74,9 @@ void uiCanvas::CmUICExport() {
 }
 
 void uiCanvas::CmUICExport(const char* fileName, int format, int colourMode, int width, int height, bool toFile) {
-    DoExport(PaintCanvas, this, fileName, format, colourMode, width, height, toFile);
+    // As on the screen: scaled, circles would be ellipses and letters stand apart.
+    const wxSize shown = GetClientSize();
+    DoExport(PaintCanvas, this, fileName, format, colourMode, width, height, toFile, {shown.x, shown.y});
 }
 
 bool uiCanvas::StartVideoCapture(const KTString& fileName, int frameRate, int codecChoice) {

@@ -4,8 +4,11 @@
 
 #include <vector>
 
+#include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/useractions.h"
+#include "ui/toolkit/messagepump.h"
+#include "ui/toolkit/modalwatch.h"
 
 namespace {
 
@@ -18,6 +21,28 @@ void ReleaseDialogs(wxFrame& frame) {
         frame.RemoveChild(child);
         child->Close();
     }
+}
+
+/// Windows that belong to this one do not hide with it. A dialog stays: hidden, a modal one would never end.
+void HideOwnedWindows(const wxWindow& owner) {
+    for (wxWindow* child : owner.GetChildren()) {
+        if (dynamic_cast<wxDialog*>(child)) continue;
+        HideOwnedWindows(*child);
+        if (child->IsTopLevel()) child->Hide();
+    }
+}
+
+/// A command of the window, or of one that belongs to it, may be what calculates: it must find them when it returns.
+void DestroyAfterCalculation(wxFrame& frame) {
+    if (running == 0) {
+        frame.Destroy();
+        return;
+    }
+    HideOwnedWindows(frame);
+    // Not skipped: the window has let go of its node, and does no work at idle time any more.
+    frame.Bind(wxEVT_IDLE, [&frame](wxIdleEvent&) {
+        if (running == 0 && ktGetMessagePumpDepth() == 0 && !ktIsModalDialogOpen()) frame.Destroy();
+    });
 }
 
 }  // namespace
@@ -46,5 +71,5 @@ void ktDismissFrame(wxFrame& frame, ktNodeView* view) {
     if (view && view->getFrame() == &frame) view->setFrame(nullptr);
     ReleaseDialogs(frame);
     frame.Hide();
-    frame.Destroy();
+    DestroyAfterCalculation(frame);
 }

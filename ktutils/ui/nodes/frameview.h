@@ -16,5 +16,6 @@ protected:
     virtual wxFrame* CreateFrame(wxWindow* parent) = 0;
 };
 
-/// Takes the frame from its view, which may be null, and destroys it. Dialogs that are open on it are cancelled.
+/// Takes the frame from its view, which may be null, hides it, and destroys it once no calculation runs. Dialogs that
+/// are open on it are cancelled.
 void ktDismissFrame(wxFrame& frame, ktNodeView* view);

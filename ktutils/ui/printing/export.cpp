@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int kVectorWidth = 800;
-constexpr int kVectorHeight = 600;
 constexpr int kLongestSide = 32767;
 constexpr long long kMostPixels = 1LL << 28;
 
@@ -76,16 +74,16 @@ void ExportBitmap(ktDrawCallback callback, void* data, const char* fileName, int
         PutOnClipboard(std::make_unique<wxBitmapDataObject>(wxBitmap(image)));
 }
 
-void ExportVector(ktDrawCallback callback, void* data, const char* fileName, bool monochrome, bool toFile) {
+void ExportVector(ktDrawCallback callback, void* data, const char* fileName, bool monochrome, const SizeT<int>& size,
+                  bool toFile) {
     std::string svg;
     const auto append = [](void* text, const unsigned char* bytes, unsigned length) {
         static_cast<std::string*>(text)->append(reinterpret_cast<const char*>(bytes), length);
         return CAIRO_STATUS_SUCCESS;
     };
-    const ktCairoSurface surface(cairo_svg_surface_create_for_stream(append, &svg, kVectorWidth, kVectorHeight));
+    const ktCairoSurface surface(cairo_svg_surface_create_for_stream(append, &svg, size.width, size.height));
     cairo_svg_surface_set_document_unit(surface.get(), CAIRO_SVG_UNIT_PX);
-    ktDrawOnSurface(*surface, {kVectorWidth, kVectorHeight}, callback, data, {0, 0, kVectorWidth, kVectorHeight},
-                    monochrome);
+    ktDrawOnSurface(*surface, size, callback, data, {0, 0, size.width, size.height}, monochrome);
     cairo_surface_finish(surface.get());
     if (const cairo_status_t status = cairo_surface_status(surface.get()))
         return error.set("The drawing could not be made: %s.", cairo_status_to_string(status));
@@ -102,11 +100,11 @@ void ExportVector(ktDrawCallback callback, void* data, const char* fileName, boo
 }  // namespace
 
 void DoExport(ktDrawCallback callback, void* data, const char* fileName, int format, int colourMode, int width,
-              int height, bool toFile) {
+              int height, bool toFile, const SizeT<int>& vectorSize) {
     if (error) return;
     if (!fileName) fileName = "";
     if (format == kExportBmp || format == kExportPcx)
         ExportBitmap(callback, data, fileName, format, colourMode != kColourModeColour, width, height, toFile);
     else if (format == kExportVector)
-        ExportVector(callback, data, fileName, colourMode == kColourModeMonochrome, toFile);
+        ExportVector(callback, data, fileName, colourMode == kColourModeMonochrome, vectorSize, toFile);
 }

@@ -8,6 +8,7 @@
 #include "common/errors/kterror.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
+#include "ui/toolkit/guihooks.h"
 
 using namespace std::chrono_literals;
 
@@ -72,7 +73,12 @@ const char* ktCommandObject::ExecuteFromRemote(const char* text) {
 /// Returns the reply that the statements built.
 KTString ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
     BatchSignal signal;
-    Batch outer = std::exchange(batch_, {.mode = mode, .reply = "", .signal = &signal, .depth = getExecuteDepth() + 1});
+    const ktMessageBoxScope noBoxes(false);
+    Batch outer = std::exchange(batch_, {.mode = mode,
+                                         .hasClient = mode == kRemote || batch_.hasClient,
+                                         .reply = "",
+                                         .signal = &signal,
+                                         .depth = getExecuteDepth() + 1});
     CloseLogs();
     Execute(text);
     CloseLogs();
@@ -107,7 +113,10 @@ bool ktCommandObject::OnStatementFailed() {
     WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (mode == kCommandLine && pauseOnError) error.display();
+    if (mode == kCommandLine && pauseOnError) {
+        const ktMessageBoxScope boxes(!IsClientWaiting());
+        error.display();
+    }
     error.reset();
     return mode == kRemote || !stopOnError;
 }

@@ -77,12 +77,13 @@ protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
     /// A remote client waits for the running statement: nobody may be there to answer a question.
-    bool IsClientWaiting() const { return batch_.mode == kRemote; }
+    bool IsClientWaiting() const { return batch_.hasClient; }
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
     struct Batch {
         SourceMode mode = kDirect;
+        bool hasClient = false;  ///< it is remote, or inside a remote one
         KTString reply;
         BatchSignal* signal = nullptr;
         int depth = 0;  ///< the depth of Execute at which its own statements run

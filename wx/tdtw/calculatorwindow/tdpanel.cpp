@@ -3,7 +3,6 @@
 #include <wx/button.h>
 #include <wx/scopeguard.h>
 #include <wx/sizer.h>
-#include <wx/weakref.h>
 
 #include <algorithm>
 
@@ -237,10 +236,9 @@ void TDPanel::Stop() {
 }
 
 void TDPanel::RunFromHere(void (TDCalculator::*run)()) {
-    const wxWeakRef<TDPanel> self(this);
     startedHere_ = true;
     (Calculator().*run)();
-    if (self) startedHere_ = false;
+    startedHere_ = false;
 }
 
 void TDPanel::Inspect(bool smallSignal) {
