@@ -81,6 +81,7 @@ void ktDevice::OnPublish() {
 
     if (HasPhysicalLayers()) PublishStructureMembers();
     if (HasConstraints()) PublishConstraintCommands();
+    if (const ktSubDeviceKind* kind = GetSubDeviceKind()) PublishSubDevices(*kind);
 }
 
 void ktDevice::PublishVisibility() {
@@ -166,6 +167,22 @@ void ktDevice::PublishConstraintCommands() {
         "( horizontal, vertical, subobject, subalignment, domobject, domalignment ): keep the distance of two objects");
     PublishFunction("addstackingconstraint", &ktDevice::AddStackingConstraintCommand,
                     "( horizontal, alignment, object1, object2, ... ): keep objects side by side");
+}
+
+void ktDevice::PublishSubDevices(const ktSubDeviceKind& kind) {
+    const auto add = [this, &kind](double zmin, double zmax, double xmin, double xmax) {
+        auto document = ktDowncast<ktDevice>(kind.documentClass->CreateObject());
+        document->SetParent(this);
+        document->SetDimensions(zmin, zmax, xmin, xmax);
+        document->CopyGridSettingsFromParent();
+        document->CopySnapSettingsFromParent();
+        return AddSubDevice(std::move(document));
+    };
+    PublishList(kind.list, subDevices_, "list of sub-devices");
+    PublishCommand(kind.addCommand, add, "( minz, maxz, minx, maxx ): add a sub-device");
+    PublishCommand(kind.removeCommand, &ktDevice::RemoveSubDevice, "( index ): remove the specified sub-device");
+    PublishCommand(kind.duplicateCommand, &ktDevice::DuplicateSubDevice,
+                   "( index ): duplicate the specified sub-device");
 }
 
 void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, const KTString& xmin,
