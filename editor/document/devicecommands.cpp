@@ -7,6 +7,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/document/overlaynames.h"
 #include "editor/objects/ktclipboard.h"
+#include "editor/placed/ktplacedshape.h"
 #include "editor/placed/ktsection.h"
 #include "editor/placed/kttext.h"
 
@@ -30,10 +31,12 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 }
 
 /// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
-/// objects, nor the parts of circuits, which share no class record but the beginning of their names.
+/// objects, the bases of shapes, which no window shows, nor the parts of circuits, which share no class record but the
+/// beginning of their names.
 bool CanStandAlone(const ktClassInfo& objectClass) {
-    return !objectClass.IsKindOf("ktConstraint") && !objectClass.IsKindOf("ktDeviceRef") &&
-           !std::string_view(objectClass.name).starts_with("Vq");
+    return &objectClass != ktAppPlacedShapeObject::getStaticClassInfo() &&
+           &objectClass != ktEditablePolygon::getStaticClassInfo() && !objectClass.IsKindOf("ktConstraint") &&
+           !objectClass.IsKindOf("ktDeviceRef") && !std::string_view(objectClass.name).starts_with("Vq");
 }
 
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {

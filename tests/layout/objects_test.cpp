@@ -34,7 +34,8 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
          {"@.objects[1].setrotbounds(-1,2,5,5)", "@.objects[2].setvertex(1,3,0)", "@.objects[1].setposition(1)",
           "@.objects[1].setposition(2,0)", "@.removeobject(3)", "@.setdimensions(3,1,5,0)",
           "@.objectlayers.removelayer(1)", "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)",
-          "@.insertobjectbyclass(ktMaskLayer)"}) {
+          "@.insertobjectbyclass(ktMaskLayer)", "@.insertobjectbyclass(ktEditablePolygon)",
+          "@.insertobjectbyclass(ktAppPlacedShapeObject)"}) {
         Edit(statement);
         EXPECT_EQ(Record(), before) << statement;
     }
