@@ -8,7 +8,6 @@
 #include "circuit/elements/vqmonitor.h"
 #include "circuit/elements/vqoptosource.h"
 #include "circuit/elements/vqwire.h"
-#include "editor/objects/ktcopymap.h"
 
 namespace {
 
@@ -55,34 +54,6 @@ void VqDevice::PublishAddAttachment(const char* command, const char* description
 
 void VqDevice::OnPublish() {
     ktDevice::OnPublish();
-    PublishList("subvqdevices", subDevices_, "list of sub-devices");
-
-    const auto addSubDevice = [this](double zmin, double zmax, double xmin, double xmax) {
-        auto circuit = std::make_unique<VqDevice>();
-        circuit->SetParent(this);
-        circuit->SetDimensions(zmin, zmax, xmin, xmax);
-        circuit->CopyGridSettingsFromParent();
-        circuit->CopySnapSettingsFromParent();
-        return AddSubDevice(std::move(circuit));
-    };
-    const auto removeSubDevice = [this](int i) {
-        const ktChange change(*this);
-        VqDevice* circuit = ktElementAt(subDevices_, i);
-        if (circuit && !IsSubDeviceReferenced(*circuit)) ktRemoveFrom(subDevices_, *circuit);
-    };
-    const auto duplicateSubDevice = [this](int i) -> VqDevice* {
-        const VqDevice* original = ktElementAt(subDevices_, i);
-        if (!original) return nullptr;
-        ktCopyMap map;
-        std::unique_ptr<VqDevice> duplicate = ktCopyOf(*original, map, this);
-        duplicate->TakeNewSerialNumbers();
-        if (!original->GetName().Empty()) duplicate->SetName("Copy of " + original->GetName());
-        return AddSubDevice(std::move(duplicate));
-    };
-    PublishCommand("addsubvqdevice", addSubDevice, "( minz, maxz, minx, maxx ): add a sub-device");
-    PublishCommand("removesubvqdevice", removeSubDevice, "( index ): remove the specified sub-device");
-    PublishCommand("duplicatesubvqdevice", duplicateSubDevice, "( index ): duplicate the specified sub-device");
-
     PublishAddAttachment<VqLink>(
         "addlink",
         "( objectlayerindex, idxObj1, idxPort1, idxObj2, idxPort2 ): add a link to the specified object layer");

@@ -61,16 +61,7 @@ bool VqDevice::ReadLibraries(TextBlock& in) {
            (libraries_->ReadTB(block) || ktRefuseLine("Invalid VqBBLibraryList parameter(s) of %s\n", getClassName()));
 }
 
-// Sub-circuits and objects
-
-bool VqDevice::WriteSubDevices(FBuff& out) {
-    return WriteObjectList(out, subDevices_, "SubVqDevices");
-}
-
-bool VqDevice::ReadSubDevices(TextBlock& in) {
-    ObjectList strays;
-    return ReadObjectList(in, strays, "SubVqDevices");
-}
+// Objects
 
 bool VqDevice::ReadObjects(TextBlock& in) {
     ObjectList strays;

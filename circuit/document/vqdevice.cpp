@@ -12,7 +12,6 @@
 #include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/passives/vqsection.h"
-#include "common/text/numbertext.h"
 #include "editor/objects/ktcopymap.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 
@@ -185,61 +184,23 @@ bool VqDevice::UsesObjectLayer(const ktObjectLayer& layer) const {
 }
 
 KTString VqDevice::GetChildPath(const ktAppObject& child) const {
-    const auto below = [](const KTString& path, const KTString& member) { return path.Empty() ? path : path + member; };
-    if (const auto* inside = dynamic_cast<const VqBBDevice*>(&child); inside && inside->GetBBRef())
-        return below(inside->GetBBRef()->GetPath(), ".bbrefdevice");
-    if (const int i = GetSubDeviceIndex(&child); i > 0) return below(GetPath(), ".subvqdevices[" + numtoA(i) + "]");
-    return ktDevice::GetChildPath(child);
+    const auto* inside = dynamic_cast<const VqBBDevice*>(&child);
+    if (!inside || !inside->GetBBRef()) return ktDevice::GetChildPath(child);
+    const KTString path = inside->GetBBRef()->GetPath();
+    return path.Empty() ? path : path + ".bbrefdevice";
 }
 
 // Sub-circuits
 
-VqDevice* VqDevice::AddSubDevice(std::unique_ptr<VqDevice> circuit) {
-    const ktChange change(*this);
-    VqDevice& added = *subDevices_.emplace_back(std::move(circuit));
-    Adopt(added);
-    NotifyChildInserted(added);
-    return &added;
+const ktSubDeviceKind* VqDevice::GetSubDeviceKind() const {
+    static const ktSubDeviceKind kind{getStaticClassInfo(), "SubVqDevices",      "subvqdevices",
+                                      "addsubvqdevice",     "removesubvqdevice", "duplicatesubvqdevice"};
+    return &kind;
 }
 
-bool VqDevice::IsSubDeviceReferenced(const VqDevice& circuit) const {
+bool VqDevice::IsSubDeviceReferenced(const ktDevice& circuit) const {
     return std::ranges::any_of(GetAll<VqDeviceRef>(),
                                [&](const VqDeviceRef* each) { return each->GetSubDevice() == &circuit; });
-}
-
-ktDevice* VqDevice::GetSubDevice(const ktClassInfo* kind, int i) const {
-    return kind && kind->IsKindOf(getStaticClassInfo()) ? ktElementAt(subDevices_, i) : nullptr;
-}
-
-int VqDevice::GetSubDeviceIndex(const ktAppObject* object) const {
-    const int index = ktIndexIn(subDevices_, object);
-    return index > 0 ? index : -1;
-}
-
-ktDevice* VqDevice::FindSubDevice(int serial, int revision) const {
-    for (const auto& each : subDevices_)
-        if (each->GetSerialNumber() == serial && each->GetRevision() == revision) return each.get();
-    return nullptr;
-}
-
-ktDevice* VqDevice::FindSubDeviceBySerial(const ktDevice& circuit) const {
-    for (const auto& each : subDevices_)
-        if (each->GetSerialNumber() == circuit.GetSerialNumber()) return each.get();
-    return nullptr;
-}
-
-bool VqDevice::InsertChild(std::unique_ptr<ktAppObject>& object) {
-    if (!dynamic_cast<VqDevice*>(object.get())) return ktDevice::InsertChild(object);
-    AddSubDevice(ktDowncast<VqDevice>(std::move(object)));
-    return true;
-}
-
-void VqDevice::ClearContents() {
-    const ktChange change(*this);
-    // The layers go last, with the base: the objects of the sub-circuits lie on them too.
-    while (GetNumObjects() > 0) RemoveObjectAt(GetNumObjects());
-    while (!subDevices_.empty()) ktRemoveFrom(subDevices_, *subDevices_.back());
-    ktDevice::ClearContents();
 }
 
 // Copies
@@ -250,10 +211,6 @@ void VqDevice::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
     ktDevice::CopyFrom(source, map);
     labels_->CopyFrom(*source.labels_, map);
     libraries_->CopyFrom(*source.libraries_);
-}
-
-void VqDevice::CopySubDevices(const ktDevice& source, ktCopyMap& map) {
-    for (const auto& each : static_cast<const VqDevice&>(source).subDevices_) AddSubDevice(ktCopyOf(*each, map, this));
 }
 
 bool VqDevice::CanPasteObject(const ktAppObject& object, KTString& reason) const {

@@ -64,17 +64,8 @@ public:
     VqDeviceLabelsList& GetLabelsList() const { return *labels_; }
     VqBBLibraryList& GetBBLibraryList() const { return *libraries_; }
 
-    // Sub-circuits, which device references show
-
-    VqDevice* AddSubDevice(std::unique_ptr<VqDevice> circuit);
-    bool IsSubDeviceReferenced(const VqDevice& circuit) const;
-    ktDevice* GetSubDevice(const ktClassInfo* kind, int i) const override;
-    int GetSubDeviceIndex(const ktAppObject* object) const override;
-    ktDevice* FindSubDevice(int serial, int revision) const override;
-    ktDevice* FindSubDeviceBySerial(const ktDevice& circuit) const override;
-
-    bool InsertChild(std::unique_ptr<ktAppObject>& object) override;
-    void ClearContents() override;
+    const ktSubDeviceKind* GetSubDeviceKind() const override;
+    bool IsSubDeviceReferenced(const ktDevice& circuit) const override;
     bool UsesObjectLayer(const ktObjectLayer& layer) const override;
     KTString GetChildPath(const ktAppObject& child) const override;
     bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
@@ -89,14 +80,11 @@ public:
 protected:
     void OnPublish() override;
     std::unique_ptr<ktObjectLayerList> NewObjectLayerList() override;
-    void CopySubDevices(const ktDevice& source, ktCopyMap& map) override;
     /// False, with the reason in `error`, for the circuit of a building block.
     bool CheckTakesBlocks() const;
 
     // Pieces of the record, beside those of ktDevice
 
-    bool WriteSubDevices(FBuff& out) override;
-    bool ReadSubDevices(TextBlock& in) override;
     bool WriteObjects(FBuff& out) { return WriteObjectList(out, GetObjects(), "Objects"); }
     bool ReadObjects(TextBlock& in);
     bool WriteCalculator(FBuff& out);
@@ -128,7 +116,6 @@ private:
 
     std::unique_ptr<VqNameRegister> names_;
     std::vector<VqObject*> hosts_;  ///< the objects with signals or instruments, in the order of the list
-    std::vector<std::unique_ptr<VqDevice>> subDevices_;
     std::unique_ptr<VqBBLibraryList> libraries_;
     std::unique_ptr<VqDeviceLabelsList> labels_;
 };

@@ -49,7 +49,7 @@ void VqSubVqDevicePalette::AddNewSubDevice() {
 }
 
 void VqSubVqDevicePalette::RemoveSubDevice(int i) {
-    if (editor_.GetCircuit()->IsSubDeviceReferenced(static_cast<VqDevice&>(*GetItem(i))))
+    if (editor_.GetCircuit()->IsSubDeviceReferenced(*GetItem(i)))
         wxMessageBox("This sub-device cannot be removed because there are references to it in the device.",
                      "Remove Sub-Device", wxOK | wxCENTRE | wxICON_ERROR, &editor_);
     else

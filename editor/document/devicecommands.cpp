@@ -7,6 +7,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/document/overlaynames.h"
 #include "editor/objects/ktclipboard.h"
+#include "editor/placed/ktplacedshape.h"
 #include "editor/placed/ktsection.h"
 #include "editor/placed/kttext.h"
 
@@ -30,10 +31,12 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 }
 
 /// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
-/// objects, nor the parts of circuits, which share no class record but the beginning of their names.
+/// objects, the bases of shapes, which no window shows, nor the parts of circuits, which share no class record but the
+/// beginning of their names.
 bool CanStandAlone(const ktClassInfo& objectClass) {
-    return !objectClass.IsKindOf("ktConstraint") && !objectClass.IsKindOf("ktDeviceRef") &&
-           !std::string_view(objectClass.name).starts_with("Vq");
+    return &objectClass != ktAppPlacedShapeObject::getStaticClassInfo() &&
+           &objectClass != ktEditablePolygon::getStaticClassInfo() && !objectClass.IsKindOf("ktConstraint") &&
+           !objectClass.IsKindOf("ktDeviceRef") && !std::string_view(objectClass.name).starts_with("Vq");
 }
 
 std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {
@@ -81,6 +84,7 @@ void ktDevice::OnPublish() {
 
     if (HasPhysicalLayers()) PublishStructureMembers();
     if (HasConstraints()) PublishConstraintCommands();
+    if (const ktSubDeviceKind* kind = GetSubDeviceKind()) PublishSubDevices(*kind);
 }
 
 void ktDevice::PublishVisibility() {
@@ -166,6 +170,22 @@ void ktDevice::PublishConstraintCommands() {
         "( horizontal, vertical, subobject, subalignment, domobject, domalignment ): keep the distance of two objects");
     PublishFunction("addstackingconstraint", &ktDevice::AddStackingConstraintCommand,
                     "( horizontal, alignment, object1, object2, ... ): keep objects side by side");
+}
+
+void ktDevice::PublishSubDevices(const ktSubDeviceKind& kind) {
+    const auto add = [this, &kind](double zmin, double zmax, double xmin, double xmax) {
+        auto document = ktDowncast<ktDevice>(kind.documentClass->CreateObject());
+        document->SetParent(this);
+        document->SetDimensions(zmin, zmax, xmin, xmax);
+        document->CopyGridSettingsFromParent();
+        document->CopySnapSettingsFromParent();
+        return AddSubDevice(std::move(document));
+    };
+    PublishList(kind.list, subDevices_, "list of sub-devices");
+    PublishCommand(kind.addCommand, add, "( minz, maxz, minx, maxx ): add a sub-device");
+    PublishCommand(kind.removeCommand, &ktDevice::RemoveSubDevice, "( index ): remove the specified sub-device");
+    PublishCommand(kind.duplicateCommand, &ktDevice::DuplicateSubDevice,
+                   "( index ): duplicate the specified sub-device");
 }
 
 void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, const KTString& xmin,

@@ -170,6 +170,17 @@ bool ktDevice::ReadLayers(TextBlock& in) {
            read(objectLayers_.get(), "ObjectLayers", &ktDevice::NewObjectLayerList);
 }
 
+bool ktDevice::WriteSubDevices(FBuff& out) {
+    const ktSubDeviceKind* kind = GetSubDeviceKind();
+    return !kind || WriteObjectList(out, subDevices_, kind->recordTitle);
+}
+
+bool ktDevice::ReadSubDevices(TextBlock& in) {
+    const ktSubDeviceKind* kind = GetSubDeviceKind();
+    ObjectList strays;
+    return !kind || ReadObjectList(in, strays, kind->recordTitle);
+}
+
 // Lists of objects
 
 bool ktDevice::WriteListBlock(FBuff& out, const char* title, const std::function<bool(FBuff&)>& writeObjects) {

@@ -13,7 +13,9 @@
 #include "editor/layers/ktmasklayer.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
+#include "editor/objects/ktcopymap.h"
 #include "editor/objects/ktdeviceowner.h"
+#include "editor/placed/ktdeviceref.h"
 #include "editor/placed/kttext.h"
 #include "ui/projects/ktprojnode.h"
 
@@ -83,11 +85,6 @@ std::unique_ptr<ktObjectLayerList> ktDevice::NewObjectLayerList() {
     return list;
 }
 
-void ktDevice::TakeNewSerialNumbers() {
-    serial_ = ktIdentity::Next();
-    for (ktDevice* below : GetSubDevices()) below->TakeNewSerialNumbers();
-}
-
 void ktDevice::SetName(const KTString& name) {
     const ktChange change(*this);
     name_ = name;
@@ -137,18 +134,13 @@ KTString ktDevice::GetChildPath(const ktAppObject& child) const {
     if (path.Empty()) return "";
     if (const int i = ktIndexIn(objects_, &child)) return path + ".objects[" + numtoA(i) + "]";
     if (const int i = ktIndexIn(constraints_, &child)) return path + ".constraints[" + numtoA(i) + "]";
+    if (const int i = ktIndexIn(subDevices_, &child))
+        return path + "." + GetSubDeviceKind()->list + "[" + numtoA(i) + "]";
     if (&child == physicalLayers_.get()) return path + ".physicallayers";
     if (&child == objectLayers_.get()) return path + ".objectlayers";
     if (&child == calculationParameters_[0].get()) return path + ".fdtdparameters";
     if (&child == calculationParameters_[1].get()) return path + ".fdparameters";
     return "";
-}
-
-std::vector<ktDevice*> ktDevice::GetSubDevices() const {
-    std::vector<ktDevice*> documents;
-    while (ktDevice* next = GetSubDevice(getClassInfo(), static_cast<int>(documents.size()) + 1))
-        documents.push_back(next);
-    return documents;
 }
 
 // Objects
@@ -204,8 +196,11 @@ void ktDevice::ChangeOrder(int from, int to) {
 }
 
 bool ktDevice::InsertChild(std::unique_ptr<ktAppObject>& object) {
+    const ktSubDeviceKind* below = GetSubDeviceKind();
     if (object->IsKindOf(ktConstraint::getStaticClassInfo())) {
         if (HasConstraints()) AddConstraint(TakeIfKind<ktConstraint>(object));
+    } else if (below && object->IsKindOf(below->documentClass)) {
+        AddSubDevice(TakeIfKind<ktDevice>(object));
     } else if (auto placed = TakeIfKind<ktAppPlacedObject>(object)) {
         AddObject(std::move(placed));
     } else if (auto physical = physicalLayers_ ? TakeIfKind<ktPhysicalLayer>(object) : nullptr) {
@@ -221,6 +216,8 @@ void ktDevice::ClearContents() {
     const ktChange change(*this);
     while (!constraints_.empty()) RemoveConstraint(static_cast<int>(constraints_.size()));
     while (!objects_.empty()) RemoveObject(*objects_.back());
+    while (!subDevices_.empty()) ktRemoveFrom(subDevices_, *subDevices_.back());
+    // The layers go last: the objects of the sub-documents lie on them too.
     if (objectLayers_) objectLayers_->RemoveAllLayers();
     if (physicalLayers_) physicalLayers_->RemoveAllLayers();
 }
@@ -275,7 +272,7 @@ bool ktDevice::AcceptsObjectLayer(const ktAppPlacedObject& object, int i) const 
 bool ktDevice::UsesObjectLayer(const ktObjectLayer& layer) const {
     const auto liesOnIt = [&](const ktAppPlacedObject& object) { return object.GetObjectLayer() == &layer; };
     return std::ranges::any_of(objects_, [&](const auto& object) { return AnyPlaced(*object, liesOnIt); }) ||
-           std::ranges::any_of(GetSubDevices(), [&](const ktDevice* below) { return below->UsesObjectLayer(layer); });
+           std::ranges::any_of(subDevices_, [&](const auto& below) { return below->UsesObjectLayer(layer); });
 }
 
 bool ktDevice::UsesPhysicalLayer(const ktPhysicalLayer& layer) const {
@@ -284,7 +281,68 @@ bool ktDevice::UsesPhysicalLayer(const ktPhysicalLayer& layer) const {
             return true;
     const auto usesIt = [&](const ktAppPlacedObject& object) { return object.UsesPhysicalLayer(layer); };
     return std::ranges::any_of(objects_, [&](const auto& object) { return AnyPlaced(*object, usesIt); }) ||
-           std::ranges::any_of(GetSubDevices(), [&](const ktDevice* below) { return below->UsesPhysicalLayer(layer); });
+           std::ranges::any_of(subDevices_, [&](const auto& below) { return below->UsesPhysicalLayer(layer); });
+}
+
+// Sub-documents
+
+ktDevice* ktDevice::GetSubDevice(const ktClassInfo* documentClass, int i) const {
+    const ktSubDeviceKind* kind = GetSubDeviceKind();
+    return kind && documentClass && documentClass->IsKindOf(kind->documentClass) ? ktElementAt(subDevices_, i)
+                                                                                 : nullptr;
+}
+
+int ktDevice::GetSubDeviceIndex(const ktAppObject* object) const {
+    const int index = ktIndexIn(subDevices_, object);
+    return index > 0 ? index : -1;
+}
+
+ktDevice* ktDevice::FindSubDevice(int serial, int revision) const {
+    for (const auto& each : subDevices_)
+        if (each->serial_ == serial && each->revision_ == revision) return each.get();
+    return nullptr;
+}
+
+ktDevice* ktDevice::FindSubDeviceBySerial(const ktDevice& document) const {
+    for (const auto& each : subDevices_)
+        if (each->serial_ == document.serial_) return each.get();
+    return nullptr;
+}
+
+void ktDevice::InsertSubDevice(std::unique_ptr<ktDevice> document) {
+    const ktChange change(*this);
+    ktDevice& inserted = *subDevices_.emplace_back(std::move(document));
+    Adopt(inserted);
+    NotifyChildInserted(inserted);
+}
+
+void ktDevice::RemoveSubDevice(int i) {
+    ktDevice* document = ktElementAt(subDevices_, i);
+    if (!document || IsSubDeviceReferenced(*document)) return;
+    const ktChange change(*this);
+    ktRemoveFrom(subDevices_, *document);
+}
+
+ktDevice* ktDevice::DuplicateSubDevice(int i) {
+    const ktDevice* original = ktElementAt(subDevices_, i);
+    if (!original) return nullptr;
+    ktCopyMap map;
+    std::unique_ptr<ktDevice> duplicate = ktCopyOf(*original, map, this);
+    duplicate->TakeNewSerialNumbers();
+    if (!original->name_.Empty()) duplicate->SetName("Copy of " + original->name_);
+    return AddSubDevice(std::move(duplicate));
+}
+
+void ktDevice::TakeNewSerialNumbers() {
+    serial_ = ktIdentity::Next();
+    for (const auto& below : subDevices_) below->TakeNewSerialNumbers();
+}
+
+bool ktDevice::IsSubDeviceReferenced(const ktDevice& document) const {
+    return std::ranges::any_of(objects_, [&](const auto& object) {
+        const auto* reference = dynamic_cast<const ktDeviceRef*>(object.get());
+        return reference && reference->GetSubDevice() == &document;
+    });
 }
 
 // Extents and settings
@@ -404,11 +462,13 @@ Materbase* ktDevice::GetMaterialsDatabase() {
 void ktDevice::PrepareForUse() {
     const WorkingFolderScope inProjectFolder(GetProjectFolder());
     Error first = error;
-    for (const auto& object : objects_) {
+    const auto prepare = [&](const auto& part) {
         error.reset();
-        object->PrepareForUse();
+        part->PrepareForUse();
         if (error && !first) first = error;
-    }
+    };
+    std::ranges::for_each(subDevices_, prepare);
+    std::ranges::for_each(objects_, prepare);
     error = first;
 }
 
@@ -446,7 +506,7 @@ void ktDevice::PassOn(ktEvent& variableEvent) {
     tell(objectLayers_);
     std::ranges::for_each(constraints_, tell);
     std::ranges::for_each(objects_, tell);
-    std::ranges::for_each(GetSubDevices(), tell);
+    std::ranges::for_each(subDevices_, tell);
 }
 
 // Copies
@@ -468,7 +528,7 @@ void ktDevice::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
     else
         CopyRootParts(source.GetRootDevice(), map);
 
-    CopySubDevices(source, map);
+    for (const auto& each : source.subDevices_) AddSubDevice(ktCopyOf(*each, map, this));
     for (const auto& each : source.objects_) AddObject(ktCopyOf(*each, map, this));
     for (const auto& each : source.constraints_) AddConstraint(ktCopyOf(*each, map, this));
     referenceSensor_ = map.Map(source.referenceSensor_);

@@ -33,6 +33,16 @@ struct ktSnapSettings {
 enum class ktOverlay { kComputational, kInstrument, kConstraint, kSection, kStructure, kField, kCarrier };
 inline constexpr int ktNumOverlays = 7;
 
+/// Of which class a kind of document has sub-documents, and what records and statements call them.
+struct ktSubDeviceKind {
+    const ktClassInfo* documentClass;
+    const char* recordTitle;
+    const char* list;
+    const char* addCommand;
+    const char* removeCommand;
+    const char* duplicateCommand;
+};
+
 /// The document that an editor shows: extents, settings, layers, placed objects and constraints. Indices count from 1.
 ///
 /// A document whose parent is a document is a sub-document: for layers, materials, backgrounds, temperature and what is
@@ -90,10 +100,11 @@ public:
     void RemoveObjectAt(int i);
     /// Only with physical layers: the records of a circuit name earlier objects.
     void ChangeOrder(int from, int to);
-    /// Puts a layer, a constraint or a placed object into its list. False leaves anything else with the caller.
-    virtual bool InsertChild(std::unique_ptr<ktAppObject>& object);
-    /// Removes constraints, objects and layers.
-    virtual void ClearContents();
+    /// Puts a layer, a constraint, a placed object or a sub-document into its list. False leaves anything else with the
+    /// caller.
+    bool InsertChild(std::unique_ptr<ktAppObject>& object);
+    /// Removes constraints, objects, sub-documents and layers.
+    void ClearContents();
 
     // Constraints
 
@@ -115,14 +126,30 @@ public:
     virtual bool UsesObjectLayer(const ktObjectLayer& layer) const;
     virtual bool UsesPhysicalLayer(const ktPhysicalLayer& layer) const;
 
-    // Sub-documents, which a derived class keeps
+    // Sub-documents, which references place
 
-    /// The i-th of that class; null behind the last.
-    virtual ktDevice* GetSubDevice(const ktClassInfo*, int /*i*/) const { return nullptr; }
-    virtual int GetSubDeviceIndex(const ktAppObject*) const { return -1; }
-    virtual ktDevice* FindSubDevice(int /*serial*/, int /*revision*/) const { return nullptr; }
-    virtual ktDevice* FindSubDeviceBySerial(const ktDevice&) const { return nullptr; }
-    bool HasSubDevices() const { return GetSubDevice(getClassInfo(), 1) != nullptr; }
+    /// Null for a document that can have none.
+    virtual const ktSubDeviceKind* GetSubDeviceKind() const { return nullptr; }
+    const std::vector<std::unique_ptr<ktDevice>>& GetSubDevices() const { return subDevices_; }
+    bool HasSubDevices() const { return !subDevices_.empty(); }
+    /// Null behind the last, and when they are not of that class.
+    ktDevice* GetSubDevice(const ktClassInfo* documentClass, int i) const;
+    /// -1 when it is absent.
+    int GetSubDeviceIndex(const ktAppObject* object) const;
+    /// Null when there is none; so is the next.
+    ktDevice* FindSubDevice(int serial, int revision) const;
+    ktDevice* FindSubDeviceBySerial(const ktDevice& document) const;
+    template <class Document>
+    Document* AddSubDevice(std::unique_ptr<Document> document) {
+        Document* added = document.get();
+        InsertSubDevice(std::move(document));
+        return added;
+    }
+    /// Leaves one that a reference places.
+    void RemoveSubDevice(int i);
+    /// Null out of range.
+    ktDevice* DuplicateSubDevice(int i);
+    virtual bool IsSubDeviceReferenced(const ktDevice& document) const;
 
     // Extents and settings
 
@@ -190,15 +217,9 @@ protected:
     void CreateDefaultContents();
     /// Raises KTEVT_OBJDELETING and empties the document, once.
     void NotifyDeleting();
-    /// For a copy that is to live beside its original; reaches its sub-documents too.
-    void TakeNewSerialNumbers();
     /// Each with the one layer that a new document has.
     virtual std::unique_ptr<ktPhysicalLayerList> NewPhysicalLayerList();
     virtual std::unique_ptr<ktObjectLayerList> NewObjectLayerList();
-
-    virtual void CopySubDevices(const ktDevice& /*source*/, ktCopyMap&) {}
-    virtual bool WriteSubDevices(FBuff&) { return true; }
-    virtual bool ReadSubDevices(TextBlock&) { return true; }
 
     // Records
 
@@ -212,6 +233,8 @@ protected:
     /// A sub-document writes and reads none.
     bool WriteLayers(FBuff& out);
     bool ReadLayers(TextBlock& in);
+    bool WriteSubDevices(FBuff& out);
+    bool ReadSubDevices(TextBlock& in);
     template <class T>
     static bool WriteObjectList(FBuff& out, const std::vector<std::unique_ptr<T>>& list, const char* title) {
         return WriteListBlock(out, title, [&](FBuff& block) {
@@ -248,13 +271,16 @@ private:
     bool ReadCalculationParameters(TextBlock& in);
     void CopyRootParts(const ktDevice& source, ktCopyMap& map);
     void MapLayersToOwn(const ktDevice& source, ktCopyMap& map) const;
-    std::vector<ktDevice*> GetSubDevices() const;
+    void InsertSubDevice(std::unique_ptr<ktDevice> document);
+    /// For a copy that is to live beside its original; reaches its sub-documents too.
+    void TakeNewSerialNumbers();
     void PassOn(ktEvent& variableEvent);
     KTString GetProjectFolder() const;
 
     void PublishVisibility();
     void PublishStructureMembers();
     void PublishConstraintCommands();
+    void PublishSubDevices(const ktSubDeviceKind& kind);
     void SetDimensionsCommand(const KTString& zmin, const KTString& zmax, const KTString& xmin, const KTString& xmax);
     void CropCommand();
     void CopyObjectsCommand(KTCommandArgList& call);
@@ -286,6 +312,7 @@ private:
     KTObject padeTransform_;
 
     Objects objects_;
+    std::vector<std::unique_ptr<ktDevice>> subDevices_;
     std::vector<std::unique_ptr<ktConstraint>> constraints_;
     std::unique_ptr<ktConstraintManager> constraintManager_;
 

@@ -5,19 +5,12 @@
 #include "editor/frame/frametools.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/frame/toolbarart.h"
-#include "ui/toolkit/dropdowntool.h"
+#include "editor/frame/toolbuttons.h"
 #include "ui/toolkit/pictures.h"
 
 namespace {
 
-struct Button {
-    int id;
-    const char* picture;
-    const char* shortHelp;
-    const char* longHelp;
-};
-
-constexpr Button kEditButtons[] = {
+constexpr ktToolButton kEditButtons[] = {
     {kCmdCut, "cut", "Cut", "Cut the selected objects to clipboard"},
     {kCmdCopy, "copy", "Copy", "Copy the selected objects to clipboard"},
     {kCmdPaste, "paste", "Paste", "Paste objects from clipboard"},
@@ -25,13 +18,13 @@ constexpr Button kEditButtons[] = {
     {kCmdRedo, "redo", "Redo", "Redo the operation last undone"},
 };
 
-constexpr Button kCanvasTools[] = {
+constexpr ktToolButton kCanvasTools[] = {
     {kCmdSelectTool, "IDB_normal_cursor", "Select tool", "Select, move, resize or deform objects"},
     {kCmdScrollTool, "IDB_scroll_hand", "Scroll tool", "Scroll the device in the window"},
     {kCmdZoomTool, "IDB_zoom_in", "Zoom tool", "Zoom in and out"},
 };
 
-constexpr Button kAlignItems[] = {
+constexpr ktToolButton kAlignItems[] = {
     {kCmdBlankItem, "IDB_drop_down_blank", "", ""},
     {kCmdFirstAlignItem, "IDB_align_left", "Align left", "Align the selected objects along their left edges"},
     {kCmdFirstAlignItem + 1, "IDB_align_hcentre", "Align centre-horizontal",
@@ -62,12 +55,12 @@ constexpr Button kAlignItems[] = {
      "Align the selected objects along their bottom and right edges"},
 };
 
-constexpr Button kAlignToolItems[] = {
+constexpr ktToolButton kAlignToolItems[] = {
     {kCmdResizeAlignTool, "IDB_resize_align", "Resize alignment tool", "Align shapes by resizing"},
     {kCmdRotateAlignTool, "IDB_rotate_align", "Rotate alignment tool", "Align shapes by moving and rotating"},
 };
 
-constexpr Button kOrderItems[] = {
+constexpr ktToolButton kOrderItems[] = {
     {kCmdFirstOrderItem, "IDB_order_bring_forward", "Bring forward", "Bring the selected object forward"},
     {kCmdFirstOrderItem + 1, "IDB_order_send_backward", "Send backward", "Send the selected object backward"},
     {kCmdFirstOrderItem + 2, "IDB_order_bring_to_front", "Bring to front", "Bring the selected object to the front"},
@@ -79,20 +72,20 @@ void Add(wxAuiToolBar& bar, int id, const wxBitmapBundle& picture, const wxStrin
     bar.AddTool(id, {}, picture, {}, kind, shortHelp, longHelp, nullptr);
 }
 
-void AddWithCorePictures(wxAuiToolBar& bar, std::span<const Button> buttons, wxItemKind kind) {
-    for (const Button& button : buttons)
+void AddWithCorePictures(wxAuiToolBar& bar, std::span<const ktToolButton> buttons, wxItemKind kind) {
+    for (const ktToolButton& button : buttons)
         Add(bar, button.id, ktGetBitmapBundle(button.picture, ktCoreDLLInstanceHandle), button.shortHelp,
             button.longHelp, kind);
 }
 
-std::vector<ktDropDownItem> ItemsOf(std::span<const Button> buttons) {
+}  // namespace
+
+std::vector<ktDropDownItem> ktDropDownItemsOf(std::span<const ktToolButton> buttons) {
     std::vector<ktDropDownItem> items;
-    for (const Button& button : buttons)
+    for (const ktToolButton& button : buttons)
         items.push_back({button.id, ktGetBitmapBundle(button.picture, nullptr), button.shortHelp, button.longHelp});
     return items;
 }
-
-}  // namespace
 
 void ktEditorFrame::BuildStatusBar() {
     wxStatusBar* bar = CreateStatusBar(3);
@@ -173,10 +166,11 @@ bool ktEditorFrame::AddViewToolButtons() {
 
 bool ktEditorFrame::AddOptionalToolButtons() {
     if (HasAlignCommands())
-        AddDropDownButton(kCmdAlignButton, ItemsOf(kAlignItems), 4, wxITEM_NORMAL).ShowItem(kCmdFirstAlignItem);
+        AddDropDownButton(kCmdAlignButton, ktDropDownItemsOf(kAlignItems), 4, wxITEM_NORMAL)
+            .ShowItem(kCmdFirstAlignItem);
     if (HasAlignTools())
-        tools_->alignButton = &AddDropDownButton(kCmdAlignTools, ItemsOf(kAlignToolItems), 2, wxITEM_CHECK);
-    if (HasOrderCommands()) AddDropDownButton(kCmdOrderButton, ItemsOf(kOrderItems), 2, wxITEM_NORMAL);
+        tools_->alignButton = &AddDropDownButton(kCmdAlignTools, ktDropDownItemsOf(kAlignToolItems), 2, wxITEM_CHECK);
+    if (HasOrderCommands()) AddDropDownButton(kCmdOrderButton, ktDropDownItemsOf(kOrderItems), 2, wxITEM_NORMAL);
     return HasAlignCommands() || HasAlignTools() || HasOrderCommands();
 }
 

@@ -1,25 +1,15 @@
 #include "structure/frame/placementbuttons.h"
 
-#include <span>
-
 #include "editor/frame/frametools.h"
+#include "editor/frame/toolbuttons.h"
 #include "structure/frame/fseditorframe.h"
 #include "structure/instrumentviews/instrumenttools.h"
-#include "ui/toolkit/dropdowntool.h"
-#include "ui/toolkit/pictures.h"
 
 namespace {
 
 using enum FsInstrumentTools::Command;
 
-struct Item {
-    int id;
-    const char* picture;
-    const char* shortHelp;
-    const char* longHelp;
-};
-
-constexpr Item kInstruments[] = {
+constexpr ktToolButton kInstruments[] = {
     {kModeExcitorZX, "IDB_excitor_mode_zx", "Mode excitor in zx-plane",
      "Add a mode excitor in the zx-plane to the device"},
     {kPlaneExcitorZX, "IDB_excitor_plane_zx", "Plane wave excitor in zx-plane",
@@ -38,7 +28,7 @@ constexpr Item kInstruments[] = {
     {kElectricalSource, "IDB_electrical_source", "Electrical source", "Add an electrical source to the device"},
 };
 
-constexpr Item kConstraints[] = {
+constexpr ktToolButton kConstraints[] = {
     {kCmdLock, "IDB_constraint_lock", "Lock constraint", "Add a lock constraint"},
     {kCmdCartesianDual, "IDB_constraint_cart_dual", "Dual Cartesian constraint", "Add a dual Cartesian constraint"},
     {kCmdCartesianHorizontal, "IDB_constraint_cart_horiz", "Horizontal Cartesian constraint",
@@ -63,18 +53,15 @@ constexpr Item kConstraints[] = {
      "Add a right-aligned vertical stacking constraint"},
 };
 
-constexpr Item kSections[] = {
+constexpr ktToolButton kSections[] = {
     {kCmdEndSection, "IDB_section_end", "End section", "Add an end section to the device"},
     {kCmdSideSection, "IDB_section_side", "Side section", "Add a side section to the device"},
     {kCmdGenericSection, "IDB_section_generic", "Generic section", "Add a generic section to the device"},
 };
 
-void AddGroup(FsEditorFrame& frame, int buttonId, std::span<const Item> group, int columns, int shownFirst,
+void AddGroup(FsEditorFrame& frame, int buttonId, std::span<const ktToolButton> group, int columns, int shownFirst,
               std::function<bool()> rule = {}) {
-    std::vector<ktDropDownItem> items;
-    for (const Item& item : group)
-        items.push_back({item.id, ktGetBitmapBundle(item.picture, nullptr), item.shortHelp, item.longHelp});
-    ktDropDownTool& button = frame.AddDropDownButton(buttonId, std::move(items), columns, wxITEM_CHECK);
+    ktDropDownTool& button = frame.AddDropDownButton(buttonId, ktDropDownItemsOf(group), columns, wxITEM_CHECK);
     button.ShowItem(shownFirst);
 
     const auto repeat = [&frame, &button] {
@@ -86,7 +73,7 @@ void AddGroup(FsEditorFrame& frame, int buttonId, std::span<const Item> group, i
         event.Skip();
         button.ShowItem(event.GetId());
     };
-    for (const Item& item : group) frame.Bind(wxEVT_MENU, show, item.id);
+    for (const ktToolButton& item : group) frame.Bind(wxEVT_MENU, show, item.id);
 }
 
 }  // namespace

@@ -7,36 +7,18 @@
 #include "circuit/passives/vqfibresection.h"
 #include "common/commands/statement.h"
 #include "common/commands/visitvalue.h"
+#include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 
 namespace {
 
-/// Objects 1 to 17.
-constexpr const char* kElements[] = {"generaljoin",
-                                     "facet",
-                                     "powersplitter",
-                                     "powercoupler",
-                                     "wgsection",
-                                     "dispwgsection",
-                                     "gainwgsection",
-                                     "eamodulator",
-                                     "simplemodulator",
-                                     "tapersection",
-                                     "gaintapersection",
-                                     "tapereamodulator",
-                                     "yjunction",
-                                     "direcoupler",
-                                     "wgcross",
-                                     "firSection",
-                                     "mzi"};
-
-/// A circuit with an object of every kind.
+/// A circuit with an object of every kind; 1 to 17 are those of kElementKinds.
 class WholeCircuit : public Circuit {
 protected:
     WholeCircuit() {
-        for (int i = 0; i < std::ssize(kElements); ++i) {
-            Do(ktFormat("Ref& e = d.add%s(1,%d,%d)", kElements[i], 2 * i, i % 3).Str());
-            if (kElements[i] == std::string("gainwgsection")) Do("e.numcontacts=3; e.refreshcontacts()");
+        for (int i = 0; i < std::ssize(kElementKinds); ++i) {
+            Do(ktFormat("Ref& e = d.add%s(1,%d,%d)", kElementKinds[i], 2 * i, i % 3).Str());
+            if (kElementKinds[i] == std::string("gainwgsection")) Do("e.numcontacts=3; e.refreshcontacts()");
         }
         auto fibre = std::make_unique<VqFibreSection>();
         fibre->SetObjectLayer(Device().GetObjectLayer(1));

@@ -13,23 +13,6 @@
 
 namespace {
 
-constexpr const char* kElements[] = {"generaljoin",
-                                     "facet",
-                                     "powersplitter",
-                                     "powercoupler",
-                                     "wgsection",
-                                     "dispwgsection",
-                                     "gainwgsection",
-                                     "eamodulator",
-                                     "simplemodulator",
-                                     "tapersection",
-                                     "gaintapersection",
-                                     "tapereamodulator",
-                                     "yjunction",
-                                     "direcoupler",
-                                     "wgcross",
-                                     "firSection",
-                                     "mzi"};
 const wxColour kGround(255, 0, 255);
 
 class CircuitSymbols : public ShownCircuit {
@@ -82,7 +65,7 @@ protected:
 
 TEST_F(CircuitSymbols, NoTwoKindsOfElementLookAlikeEvenFromAfar) {
     Do("t.zstepsectionname=none");
-    for (const char* kind : kElements) Do(ktFormat("d.add%s(1,4,0)", kind).Str());
+    for (const char* kind : kElementKinds) Do(ktFormat("d.add%s(1,4,0)", kind).Str());
     Do("Ref& s = d.addwgsection(1,4,0); s.insertcouplingparms(1)");
     for (const double scale : {80, 16}) {
         LookAt({4, 0}, scale);

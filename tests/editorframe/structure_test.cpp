@@ -32,7 +32,8 @@ public:
     bool HasObjectLayerCanvasLayers() const override { return true; }
     int GetInstrumentCanvasLayer() const override { return GetCanvasLayerAfterObjectLayers() + 1; }
     int GetCanvasLayerForObject(const ktAppObject& object) const override {
-        return GetCanvasLayer(static_cast<const ktAppPlacedObject&>(object).GetObjectLayerIndex());
+        const auto* placed = dynamic_cast<const ktAppPlacedObject*>(&object);
+        return placed ? GetCanvasLayer(placed->GetObjectLayerIndex()) : -1;
     }
 
 private:
@@ -194,9 +195,9 @@ TEST_F(StructureWindow, APasteThatIsRefusedGivesAtMostFiveReasons) {
 }
 
 TEST_F(StructureWindow, ADependentWindowClosesWithItsParentAndWithItsDocument) {
-    Do("n.device.addsubdevice(); n.device.subdevices[1].addbox(1,0,0,1,1)");
+    Do("n.device.addsubdevice(-1,1,-1,1); n.device.subdevices[1].addbox(1,0,0,1,1)");
     const auto open = [&] {
-        frame.OpenDependentFrame(*frame.GetDevice()->GetSubDevice(nullptr, 1),
+        frame.OpenDependentFrame(*frame.GetDevice()->GetSubDevices().front(),
                                  [&] { return new StructureFrame(&frame); });
         return wxWeakRef<ktEditorFrame>(frame.GetDependentFrames().back());
     };
@@ -206,8 +207,9 @@ TEST_F(StructureWindow, ADependentWindowClosesWithItsParentAndWithItsDocument) {
     Edit(".objectlayers.layers[1].hide()");
     EXPECT_FALSE(first->GetCanvas()->IsLayerVisible(2));
 
-    Choose(*first, kCmdUndo);  // such a document cannot be found again in a copy
+    Edit(".removesubdevice(1)");
     EXPECT_TRUE(WaitFor([&] { return !first; }));
+    Choose(frame, kCmdUndo);
     const wxWeakRef<ktEditorFrame> second = open();
     frame.Close();
     EXPECT_EQ(second->GetDevice(), nullptr);

@@ -27,7 +27,7 @@ KTString RandomEdit(std::mt19937& random, int numObjects) {
             return "@.physicallayers.addlayer(); @.objectlayers.layers[1].settoplayer(2); "
                    "@.physicallayers.movelayer(1,2)";
         case 11: return ktFormat("@.paste(%.17g,0)", real());
-        case 12: return "@.addsubdevice(); @.subdevices[1].addbox(1,0,0,1,1); @.addreference(1)";
+        case 12: return "@.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(1,0,0,1,1); @.addreference(1)";
         default: return ktFormat("@.setdimensions(-w,%.17g,\"min(w,1)\",5)", real());
     }
 }

@@ -28,13 +28,14 @@ TEST_F(Objects, ABatchRaisesEachEventOnceAlsoOnTheDocument) {
 }
 
 TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
-    Edit("@.addbox(1,0,0,1,1); @.insertobjectbyclass(ktEditablePolygon); @.objects[1].positionz=w");
+    Edit("@.addbox(1,0,0,1,1); @.insertobjectbyclass(TestPolygon); @.objects[1].positionz=w");
     const std::string before = Record();
     for (const char* statement :
          {"@.objects[1].setrotbounds(-1,2,5,5)", "@.objects[2].setvertex(1,3,0)", "@.objects[1].setposition(1)",
           "@.objects[1].setposition(2,0)", "@.removeobject(3)", "@.setdimensions(3,1,5,0)",
           "@.objectlayers.removelayer(1)", "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)",
-          "@.insertobjectbyclass(ktMaskLayer)"}) {
+          "@.insertobjectbyclass(ktMaskLayer)", "@.insertobjectbyclass(ktEditablePolygon)",
+          "@.insertobjectbyclass(ktAppPlacedShapeObject)"}) {
         Edit(statement);
         EXPECT_EQ(Record(), before) << statement;
     }
@@ -64,7 +65,7 @@ TEST_F(Objects, FillTheBoundsThatAreAskedFor) {
 }
 
 TEST_F(Objects, SidesMoveAndOriginsDoNotMoveTheOutline) {
-    Edit("@.addbox(1,0,0,2,2); @.insertobjectbyclass(ktEditablePolygon)");
+    Edit("@.addbox(1,0,0,2,2); @.insertobjectbyclass(TestPolygon)");
     EXPECT_TRUE(Object(1).MoveSide(2, {-7, 0}, 0.5, 0.5));
     EXPECT_EQ(Object(1).GetBounds(), ktPlanRect(-1, 1, -0.5, -1));
 
@@ -123,7 +124,7 @@ TEST_F(Objects, ASheetsEditBecomesOneStepThatMakesTheOriginalEqual) {
 
 TEST_F(Objects, LayersInUseStayAlsoForASubDocument) {
     Edit(
-        "@.objectlayers.addmasklayer(); @.addsubdevice(); @.subdevices[1].addbox(2,0,0,1,1); "
+        "@.objectlayers.addmasklayer(); @.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(2,0,0,1,1); "
         "@.physicallayers.addlayer();"
         "@.objectlayers.layers[1].setbottomlayer(2); @.objectlayers.removelayer(2); @.physicallayers.removelayer(2)");
     EXPECT_EQ(Document().GetObjectLayerList()->GetNumLayers(), 2);
@@ -155,7 +156,8 @@ TEST_F(Objects, TaperedWallsNarrowWithTheHeight) {
 
 TEST_F(Objects, ASectionShowsWhatAMaskEtchesThroughAnArrayOfReferences) {
     Edit(
-        "@.setdimensions(0,10,-1,1); @.physicallayers.addlayer(); @.addsubdevice(); @.subdevices[1].addbox(1,3,0,2,2);"
+        "@.setdimensions(0,10,-1,1); @.physicallayers.addlayer(); @.addsubdevice(-1,1,-1,1); "
+        "@.subdevices[1].addbox(1,3,0,2,2);"
         "@.addreference(1); @.objects[1].setaxis1numobjects(2); @.objects[1].setaxis1spacing(4); @.addsidesection(0)");
     const auto& section = static_cast<ktSection&>(Object(2));
     EXPECT_EQ(section.BuildStructure(0.1, 0.01).columns.size(), 1);

@@ -13,7 +13,8 @@ class Records : public Layout {
 protected:
     void FillDocument() {
         Edit(
-            "@.addbox(1,0.1,0.2,1,3); @.objects[1].angle=w*10; @.addsubdevice(); @.subdevices[1].addbox(1,1,1,1,1);"
+            "@.addbox(1,0.1,0.2,1,3); @.objects[1].angle=w*10; @.addsubdevice(-1,1,-1,1); "
+            "@.subdevices[1].addbox(1,1,1,1,1);"
             "@.addreference(1); @.addtext(1,0,0,0,\"a \\\"b\\\" \\\\ // c\",1,1,0.05,2); @.addgenericsection(1,1,30,2);"
             "@.addstackingconstraint(0,3,1,2,3); @.addlockconstraint(1,3); @.addcartesianconstraint(1,0,4,5,1,5);"
             "@.objectlayers.add3dobjectlayer(); @.background3drix=w; @.temperature=30.125; @.hidesectionlayer();"
@@ -105,7 +106,7 @@ TEST_F(Records, AWholeDocumentSurvivesSavingAndCopying) {
     const auto copy = ktCopyOf(Document(), map);
     EXPECT_EQ(RecordOf(*copy), record);
     const ktDevice* shown = static_cast<TestReference*>(copy->GetObjectAt(2))->GetSubDevice();
-    EXPECT_EQ(shown, copy->GetSubDevice(nullptr, 1));
+    EXPECT_EQ(shown, copy->GetSubDevice(copy->getClassInfo(), 1));
     EXPECT_EQ(shown->GetObjectAt(1)->GetObjectLayer(), copy->GetObjectLayer(1));
 }
 

@@ -223,6 +223,16 @@ TEST_F(ShapeGestures, AReferenceTurnsAboutTheCentreOfItsContent) {
 }
 
 // No window of the program has this view, but a new class can be given it.
+
+class NewKindOfShape : public ktAppPlacedShapeObject {
+    KT_DECLARE_CLASS(NewKindOfShape)
+};
+class NewKindOfPolygon : public ktEditablePolygon {
+    KT_DECLARE_CLASS(NewKindOfPolygon)
+};
+KT_IMPLEMENT_CLASS(NewKindOfShape, ktAppPlacedShapeObject)
+KT_IMPLEMENT_CLASS(NewKindOfPolygon, ktEditablePolygon)
+
 TEST_F(ShapeGestures, ACoreShapeIsReshapedThroughItsOwnView) {
     const auto reshape = [this](const char* className, const std::function<void(uiAppShapeObject&)>& gesture) {
         Edit(std::string("insertobjectbyclass(") + className + ")");
@@ -240,7 +250,7 @@ TEST_F(ShapeGestures, ACoreShapeIsReshapedThroughItsOwnView) {
         }
         ExpectOneStepFrom(before);
     };
-    reshape("ktAppPlacedShapeObject", [](uiAppShapeObject& square) {  // of 1 um
+    reshape("NewKindOfShape", [](uiAppShapeObject& square) {  // of 1 um
         Point start, end;
         square.GetSnapEdge(2, start, end);
         square.MoveSide(2, {2.5, 0});
@@ -250,7 +260,7 @@ TEST_F(ShapeGestures, ACoreShapeIsReshapedThroughItsOwnView) {
     EXPECT_THAT(Last().GetCorner(3), IsNear(Point(1.5, 0.5), 1e-9));
 
     Point target;
-    reshape("ktEditablePolygon", [&](uiAppShapeObject& polygon) {
+    reshape("NewKindOfPolygon", [&](uiAppShapeObject& polygon) {
         target = ktGetPointAlong({}, polygon.GetEditHandles().at(0), 2);
         polygon.OnStartEditHandleDrag(1, false, false);
         polygon.MoveEditHandle(1, target, false, false);

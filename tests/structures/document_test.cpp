@@ -107,14 +107,14 @@ TEST_F(Structures, WhatIsInUseCannotBeRemoved) {
 TEST_F(Structures, ASubDeviceAndItsDuplicateStayApartThroughUndoAndPaste) {
     Edit("@.addsubfsdevice(0,1,0,1); @.subfsdevices[1].name=A; @.subfsdevices[1].addrectangle(1,0,0,0,1,1)");
     Edit("@.duplicatesubfsdevice(1); @.addfsdeviceref(0,0,1); @.addfsdeviceref(5,0,2)");
-    const int serial = Document().GetSubFsDevices()[1]->GetSerialNumber();
-    EXPECT_NE(serial, Document().GetSubFsDevices()[0]->GetSerialNumber());
+    const int serial = Document().GetSubDevices()[1]->GetSerialNumber();
+    EXPECT_NE(serial, Document().GetSubDevices()[0]->GetSerialNumber());
     Edit("@.subfsdevices[2].objects[1].sizez=3");
     Undo();
     Undo();
     Redo();
     Redo();
-    EXPECT_EQ(Document().GetSubFsDevices()[1]->GetSerialNumber(), serial);
+    EXPECT_EQ(Document().GetSubDevices()[1]->GetSerialNumber(), serial);
     Do("d.copyobjects(2); d.paste(0,5)");
     for (const auto& [object, name, size] : {std::tuple(1, "A", 1), {2, "Copy of A", 3}, {3, "Copy of A", 3}}) {
         const auto& reference = dynamic_cast<FsDeviceRef&>(*Document().GetObjectAt(object));
@@ -128,7 +128,7 @@ TEST_F(Structures, NoSubDeviceCanBeMadeToContainItself) {
     EXPECT_EQ(WhyNotPasted("d"), "");
     EXPECT_EQ(WhyNotPasted("d.subfsdevices[1]"), "it was copied from a different device");
     Do("d.subfsdevices[1].paste(); d.subfsdevices[1].addfsdeviceref(0,0,1)");
-    EXPECT_EQ(Document().GetSubFsDevices()[0]->GetNumObjects(), 0);
+    EXPECT_EQ(Document().GetSubDevices()[0]->GetNumObjects(), 0);
     EXPECT_EQ(WhyNotPasted("d"), "the device to which it refers has been changed or deleted");
 
     EXPECT_FALSE(Read(Last(), Replaced(RecordOf(Last()), "1 // subfs", "2 // subfs")));

@@ -6,6 +6,25 @@
 #include "common/text/ktstring.h"
 #include "support/scriptedprogram.h"
 
+/// The kinds of element: a circuit has a command "add..." for each.
+inline constexpr const char* kElementKinds[] = {"generaljoin",
+                                                "facet",
+                                                "powersplitter",
+                                                "powercoupler",
+                                                "wgsection",
+                                                "dispwgsection",
+                                                "gainwgsection",
+                                                "eamodulator",
+                                                "simplemodulator",
+                                                "tapersection",
+                                                "gaintapersection",
+                                                "tapereamodulator",
+                                                "yjunction",
+                                                "direcoupler",
+                                                "wgcross",
+                                                "firSection",
+                                                "mzi"};
+
 /// A project with an empty circuit. Statements know its document as `d`, its calculator as `t` and the spectrum
 /// analyser as `a`. The first section defines cells of 10 um, at 1.55 um.
 template <class Program>

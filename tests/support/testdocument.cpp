@@ -6,6 +6,7 @@
 #include "ui/projects/ktprojman.h"
 
 KT_IMPLEMENT_CLASS(TestBox, ktAppPlacedShapeObject)
+KT_IMPLEMENT_CLASS(TestPolygon, ktEditablePolygon)
 KT_IMPLEMENT_CLASS(TestReference, ktDeviceRef)
 KT_IMPLEMENT_CLASS(TestDocument, ktDevice)
 KT_IMPLEMENT_CLASS(TestDocumentNode, ktEditorNode)
@@ -41,39 +42,18 @@ bool TestReference::WriteContent(FBuff& out) {
 }
 
 bool TestReference::ReadContent(TextBlock& in) {
-    return ktDeviceRef::ReadContent(in) && (SetSubDevice(GetDevice()->GetSubDevice(nullptr, ReadIndex(in))), true);
+    return ktDeviceRef::ReadContent(in) &&
+           (SetSubDevice(GetDevice()->GetSubDevice(TestDocument::getStaticClassInfo(), ReadIndex(in))), true);
 }
 
 bool TestDocument::CanPasteObject(const ktAppObject& object, KTString& reason) const {
     return dynamic_cast<const TestBox*>(&object) || ktDevice::CanPasteObject(object, reason);
 }
 
-KTString TestDocument::GetChildPath(const ktAppObject& child) const {
-    const int index = GetSubDeviceIndex(&child);
-    return index > 0 ? GetPath() + ".subdevices[" + numtoA(index) + "]" : ktDevice::GetChildPath(child);
-}
-
-void TestDocument::ClearContents() {
-    subDevices_.clear();
-    ktDevice::ClearContents();
-}
-
-ktAppObject* TestDocument::AddSubDevice(std::unique_ptr<ktAppObject> document) {
-    const ktChange change(*this);
-    Adopt(*subDevices_.emplace_back(ktDowncast<ktDevice>(std::move(document))));
-    return subDevices_.back().get();
-}
-
-void TestDocument::CopySubDevices(const ktDevice& source, ktCopyMap& map) {
-    for (const auto& each : static_cast<const TestDocument&>(source).subDevices_) AddSubDevice(each->Copy(map, this));
-}
-
-bool TestDocument::ReadSubDevices(TextBlock& in) {
-    ObjectList read;
-    if (!ReadObjectList(in, read, "SubDevices")) return false;
-    for (auto& each : read)
-        if (dynamic_cast<ktDevice*>(each.get())) AddSubDevice(std::move(each));
-    return true;
+const ktSubDeviceKind* TestDocument::GetSubDeviceKind() const {
+    static const ktSubDeviceKind kind{getStaticClassInfo(), "SubDevices",      "subdevices",
+                                      "addsubdevice",       "removesubdevice", "duplicatesubdevice"};
+    return &kind;
 }
 
 void TestDocument::OnPublish() {
@@ -86,14 +66,11 @@ void TestDocument::OnPublish() {
     };
     const auto addReference = [this](int index) {
         auto reference = std::make_unique<TestReference>();
-        reference->SetSubDevice(GetSubDevice(nullptr, index));
+        reference->SetSubDevice(GetSubDevice(TestDocument::getStaticClassInfo(), index));
         return AddObject(std::move(reference));
     };
     PublishCommand("addbox", addBox, "");
     PublishCommand("addreference", addReference, "");
-    PublishCommand(
-        "addsubdevice", [this] { return AddSubDevice(std::make_unique<TestDocument>()); }, "");
-    PublishList("subdevices", subDevices_, "");
 }
 
 TestDocumentNode& TestDocumentNode::AddTo(StatementRunner& program) {

@@ -1,6 +1,7 @@
 #pragma once
 
-// A structure document with boxes and references, for tests and benchmarks of what all layout documents share.
+// A structure document with boxes, polygons and references, for tests and benchmarks of what all layout documents
+// share.
 
 #include "editor/document/ktdevice.h"
 #include "editor/nodes/kteditornode.h"
@@ -20,6 +21,10 @@ public:
     void OnPaste(ktDevice& document) override { SetObjectLayer(document.GetObjectLayer(GetObjectLayerIndex())); }
 };
 
+class TestPolygon : public ktEditablePolygon {
+    KT_DECLARE_CLASS(TestPolygon)
+};
+
 class TestReference : public ktDeviceRef {
     KT_DECLARE_CLASS(TestReference)
 public:
@@ -27,7 +32,7 @@ public:
     bool ReadContent(TextBlock& in) override;
 };
 
-/// Publishes addbox(layer, z, x, sizez, sizex), addsubdevice(), subdevices and addreference(index).
+/// Publishes addbox(layer, z, x, sizez, sizex) and addreference(index).
 class TestDocument : public ktDevice {
     KT_DECLARE_CLASS(TestDocument)
 public:
@@ -37,10 +42,7 @@ public:
     bool HasPhysicalLayers() const override { return true; }
     bool HasConstraints() const override { return true; }
     bool CanPasteObject(const ktAppObject& object, KTString& reason) const override;
-    ktDevice* GetSubDevice(const ktClassInfo*, int i) const override { return ktElementAt(subDevices_, i); }
-    int GetSubDeviceIndex(const ktAppObject* object) const override { return ktIndexIn(subDevices_, object); }
-    KTString GetChildPath(const ktAppObject& child) const override;
-    void ClearContents() override;
+    const ktSubDeviceKind* GetSubDeviceKind() const override;
 
     int GetVersionMinor() const override { return kFormatMinor; }
     bool AcceptsVersion(int major, int minor) const override { return major == 1 && minor <= kFormatMinor; }
@@ -49,14 +51,6 @@ public:
 
 protected:
     void OnPublish() override;
-    void CopySubDevices(const ktDevice& source, ktCopyMap& map) override;
-    bool WriteSubDevices(FBuff& out) override { return WriteObjectList(out, subDevices_, "SubDevices"); }
-    bool ReadSubDevices(TextBlock& in) override;
-
-private:
-    ktAppObject* AddSubDevice(std::unique_ptr<ktAppObject> document);
-
-    std::vector<std::unique_ptr<ktDevice>> subDevices_;
 };
 
 class TestDocumentNode : public ktEditorNode {
