@@ -41,7 +41,7 @@ private:
 };
 
 TEST_F(CalculationSheets, ClosedUnchangedTheyChangeNothing) {
-    Do("f.gridspacing=w/40; f.duration=0.12345678901234; f.fourierwindow=9; f.scannerenabled=1; "
+    Do("f.gridspacing=w/40; f.duration=0.12345678901234; f.fourierwindow=3; f.scannerenabled=1; "
        "f.addscanneraction(a,\"b(c)\",,,,3,);"
        "f.addmaterial(gone,0.3); f.materials[1].epsdebyeparameters.setnumpoles(0);"
        "f.materials[1].epslorentzparameters.poleparameters[1].amplitude=1e-9*w; n.device.fdparameters.priority=w/3");

@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "instrumentfixture.h"
+#include "structure/instruments/ktexcitor.h"
 
 namespace {
 
@@ -185,7 +186,8 @@ TEST_F(InstrumentRecords, ACodeOutOfRangeIsReportedAndReplacedAndBadGeometryIsKe
 
 TEST_F(InstrumentRecords, ADocumentWithACodeOutOfRangeOrOnePeriodicSideOpensWholeAndSaysWhatItMended) {
     Add("addmodeexcitorzx(0,0,0,1)");
-    Edit("#.timeenvshape=9; @.fdtdparameters.overridexneg=1; @.fdtdparameters.boundaryconditionxneg=3");
+    Edit("@.fdtdparameters.overridexneg=1; @.fdtdparameters.boundaryconditionxneg=3");
+    Last<ktExcitor>().timeEnvShape = 9;
     SaveAndReopen();
     EXPECT_THAT(lines.warnings, HasSubstr("Invalid time envelope shape: 9"));
     EXPECT_THAT(lines.warnings, HasSubstr("Periodic boundary condition in the negative x-direction but not"));
