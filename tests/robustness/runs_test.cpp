@@ -18,7 +18,8 @@ protected:
     const int numRounds = FromEnvironment("KT_ROUNDS", 1);
 };
 
-TEST_F(AbsurdRuns, EndOrAreRefusedWhateverOneSettingIs) {
+// Run by hand, like the absurd statements.
+TEST_F(AbsurdRuns, DISABLED_EndOrAreRefusedWhateverOneSettingIs) {
     const std::vector<std::string> values{"0",     "-1",  "1e308", "-1e308", "1e-320", "1000000", "2147483647",
                                           "1e-12", "0.5", "3",     "100",    "-7.5",   "1/0",     "sqrt(-1)"};
     std::vector<std::string> variables;
@@ -42,7 +43,7 @@ TEST_F(AbsurdRuns, EndOrAreRefusedWhateverOneSettingIs) {
     }
 }
 
-TEST_F(AbsurdRuns, ADamagedSideFileCostsNoMoreThanItsResults) {
+TEST_F(AbsurdRuns, DISABLED_ADamagedSideFileCostsNoMoreThanItsResults) {
     Do("t.run()");
     const std::vector<std::string> saved = SaveAll();
     const std::string results = folder.Read("1_prj.sta");

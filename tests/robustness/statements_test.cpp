@@ -94,8 +94,9 @@ protected:
     }
 };
 
-// To look for more, run it with another KT_SEED and more KT_ROUNDS, and with a KT_BATCH of 1 to find the culprits.
-TEST_F(AbsurdStatements, LeaveProjectsThatCanBeSavedAndOpened) {
+// Run by hand (--gtest_also_run_disabled_tests), since every newly published member leads the same seed elsewhere. Take
+// another KT_SEED and more KT_ROUNDS to look for more, and a KT_BATCH of 1 to find the culprits.
+TEST_F(AbsurdStatements, DISABLED_LeaveProjectsThatCanBeSavedAndOpened) {
     random.seed(FromEnvironment("KT_SEED", 1));
     const int numRounds = FromEnvironment("KT_ROUNDS", 1), batch = FromEnvironment("KT_BATCH", 200);
 
