@@ -377,11 +377,11 @@ void ShowGainFitterDialog(wxWindow* parent, TdtwLorentzModelDBase& database) {
     if (dialog && !dialog->IsOn(database) && !dialog->IsClosed()) dialog->Close();
     if (!dialog || dialog->IsClosed()) {
         // Reading the materials lets the user work on, and perhaps close the parent or the project.
-        const std::optional<wxRect> place = parent ? std::optional(parent->GetScreenRect()) : std::nullopt;
+        const wxRect place = parent ? parent->GetScreenRect() : wxRect();
         dialog = new TdtwGainFitterDlg(database);
         if (dialog) dialog->SetupWindow();
         if (!dialog || dialog->IsClosed()) return;
-        if (place) ktPlaceDialog(*dialog, dialog->GetRect().CentreIn(*place).GetPosition());
+        if (!place.IsEmpty()) ktPlaceDialog(*dialog, dialog->GetRect().CentreIn(place).GetPosition());
     }
     dialog->Show();
     dialog->Raise();
