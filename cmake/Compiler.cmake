@@ -24,11 +24,13 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-# With these settings a clone in another folder hits the same cache, and a precompiled header is hashed only once.
+# With these settings a clone in another folder hits the same cache. Debuggers therefore get file names that start at the
+# project's folder: start them there. A header that changes while it is compiled keeps the object out of the cache.
 find_program(CCACHE ccache)
 if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-        CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+    add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${CMAKE_BINARY_DIR}=.)
 endif()
 
 # kt_numerical_sources(target sources...): adds sources with hot loops. They are optimised in the test build too, where
