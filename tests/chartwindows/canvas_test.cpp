@@ -38,6 +38,15 @@ protected:
     vzCanvas& canvas = *new vzCanvas(&frame, 400, 300);
 };
 
+TEST_F(ChartCanvas, EscapeInAChartLeavesTheDialogOpenThatPlottedIt) {
+    wxDialog dialog(&frame, wxID_ANY, "Coefficients");
+    dialog.Show();
+    auto* chart = new vzFrame(&dialog, "Plot", 300, 200);
+    SendKey(*chart->GetCanvas(), WXK_ESCAPE);
+    EXPECT_TRUE(dialog.IsShown());
+    chart->Destroy();
+}
+
 TEST_F(ChartCanvas, TilesItsWidgetsAndFindsThemAgain) {
     ASSERT_TRUE(canvas.InsertWidget(&red, false, 2));
     ASSERT_TRUE(canvas.InsertWidget(&blue, false, 3));

@@ -1,6 +1,9 @@
+#include <wx/clipbrd.h>
+
 #include "circuit/blocks/vqdeviceref.h"
 #include "circuit/passives/vqfirsection.h"
 #include "circuit/sections/vqdispwgsection.h"
+#include "common/process/ktrun.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/options/circuitsettings.h"
 #include "editorfixture.h"
@@ -130,7 +133,9 @@ TEST_F(CircuitEditor, TheWaveguideInsideATaperOpensAfterARun) {
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("zFraction must be between 0 and 1")));
     EXPECT_EQ(FindShown<ktNodeFrame>(), &frame);
     openAt("1");
-    EXPECT_NE(FindShown<ktNodeFrame>(), &frame);
+    ASSERT_NE(FindShown<ktNodeFrame>(), &frame);
+    EXPECT_THAT(FromWx(FindShown<ktNodeFrame>()->GetTitle()),
+                testing::EndsWith(At<VqElement>("s").GetName().Str() + " at 1"));
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "looking must not drop the results";
 }
 
@@ -148,6 +153,10 @@ TEST_F(CircuitEditor, MatricesArePastedWhereTheyFit) {
     ChooseFor(frame, 1, kVqIdPasteSMatrixTM);
     EXPECT_EQ(boxes.texts.size(), 1u);
     EXPECT_EQ(Saved(), before);
+
+    if (const wxClipboardLocker otherProgram; !!otherProgram)
+        wxTheClipboard->SetData(new wxTextDataObject("some words"));
+    EXPECT_FALSE(IsEnabledFor(frame, 1, kVqIdPasteSMatrixTM)) << "the matrix is no longer on the clipboard";
 }
 
 TEST_F(CircuitEditor, FilterSettingsThatWereAcceptedAreOneStep) {
@@ -256,7 +265,12 @@ TEST_F(CircuitEditor, TheCalculatorWindowIsShownAndHiddenAndFollowsUndo) {
     Choose(frame, kVqIdCalculator);
     TDFrame& calculator = *frame.GetCalculatorWindow();
     EXPECT_TRUE(calculator.IsShown());
+    EXPECT_EQ(calculator.GetTitle(), "TDTW Calculator: C");
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "opening it must not drop the results";
+    {
+        const RunSignal run;
+        EXPECT_FALSE(frame.Close()) << "the buttons that pause and stop the run would go along";
+    }
 
     ChooseFor(frame, 1, kVqIdRotateLeft);
     Undo(frame);

@@ -142,6 +142,15 @@ TEST_F(Remote, AScriptTakesAnotherClientsPlaceOnlyWithConsent) {
     EXPECT_THAT(boxes.texts, Each(HasSubstr("another program talking")));
 }
 
+TEST_F(Remote, AClientThatAsksForAScriptIsRefusedAndKept) {
+    Client client;
+    Connect(client);
+    app.onCall = [this] { commands.RunScript(ktCommandObject::kPython, FBuff(Script("connect()")), ""); };
+    EXPECT_THAT(commands.ExecuteFromRemote("app.call()"), HasSubstr("ERROR:a client cannot run a python script"));
+    EXPECT_TRUE(commands.IsConnectionActive());
+    EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
 TEST_F(Remote, OutsideProgramsAreServedInTurnEvenAfterOneThatStallsInAFrame) {
     const auto program = StartOutside(R"py(
 stalling = socket.create_connection(connect().connection.getpeername())

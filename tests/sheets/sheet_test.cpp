@@ -230,6 +230,16 @@ TEST_F(Sheet, DialogsChangeTheirVariablesOnlyWhenConfirmed) {
     EXPECT_EQ(static_cast<PopEditor*>(RowOf("couplings")->GetValue()->GetVoidPtr())->getTitle(), "couplings");
 }
 
+TEST_F(Sheet, AfterADialogOneEscapeClosesIt) {
+    AddEveryKindOfRow();
+    Run([&] {
+        const ModalAnswers<wxDialog> cancel([](wxDialog&) { return wxID_CANCEL; });
+        OpenDialogOf("outline");
+        user.Press(WXK_ESCAPE);
+        EXPECT_TRUE(WaitFor([&] { return !sheet.IsShown(); }, 1000));
+    });
+}
+
 TEST_F(Sheet, AChosenFileIsStoredRelativeToTheWorkingFolder) {
     const ScratchFolder folder;
     const std::string chosen = folder.Write("Si.mat", "");

@@ -14,6 +14,7 @@
 #include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobjectgui.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -48,6 +49,11 @@ ktApp::~ktApp() {
 int ktApp::OnExit() {
     wxTheClipboard->Flush();  // what the user copied outlives the program
     return 0;
+}
+
+void ktApp::CallEventHandler(wxEvtHandler* handler, wxEventFunctor& functor, wxEvent& event) const {
+    const ktEventCause cause(event);
+    wxApp::CallEventHandler(handler, functor, event);
 }
 
 void ktApp::CleanUp() {

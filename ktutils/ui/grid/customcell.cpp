@@ -55,9 +55,9 @@ void wxPropCellCustomControl::OpenDialog() {
     const bool changed = handler_->EditValue(handler_->working_, grid_);
     handler_->inDialog_ = false;
 
-    if (!changed) return;
-    handler_->modified_ = true;
-    Refresh();
+    if (changed) handler_->modified_ = true;
+    // The dialog was the whole edit. What was chosen is stored, and the next Escape closes the sheet.
+    if (grid_->GetEditorControl() == this && grid_->EndEdit()) grid_->UnsetSelection();
 }
 
 wxSize wxPropCellCustomControl::DoGetBestClientSize() const {

@@ -19,6 +19,7 @@
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/nodes/ktscriptman.h"
+#include "ui/printing/print.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/guihooks.h"
@@ -226,6 +227,10 @@ void ktMainFrame::OnCloseWindow(wxCloseEvent& event) {
         return;
     }
     Raise();
+    if (refusable) {
+        ktEjectPage();
+        error.display();
+    }
     ktGlobalBlockEditorFrame::CloseFrame();
     StoreLayout();
     if (ktTreeViewManager* tree = App().getTreeViewManager()) tree->ClearAllViews();

@@ -72,12 +72,12 @@ public:
     /// Answers the lines that wait at the command server, unless a statement or a calculation is running. A client
     /// that keeps talking is served for some milliseconds at a time. True when a line was answered.
     bool PeekMsg();
+    /// A remote client waits for the running statement: nobody may be there to answer a question.
+    bool IsClientWaiting() const { return batch_.hasClient; }
 
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
-    /// A remote client waits for the running statement: nobody may be there to answer a question.
-    bool IsClientWaiting() const { return batch_.hasClient; }
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.

@@ -60,6 +60,7 @@ void ktCommandObject::RunScript(int language, const FBuff& text, const KTString&
 bool ktCommandObject::MayRunCommandLog(const KTString& path) const {
     std::error_code missing;
     if (!std::filesystem::equivalent(sNativePath(commandLogFile).Str(), path.Str(), missing)) return true;
+    if (IsClientWaiting()) return error.set("batch file is also the COMMAND log file\n"), false;
     return ktWarnfn(kAskYesNo, "batch file is also the COMMAND log file\nthis will be overwitten. Continue?");
 }
 
@@ -91,8 +92,10 @@ void ktCommandObject::RunPythonText(const FBuff& text, const KTString& parameter
     RunInterpreter(arguments);
 }
 
-/// False when the user wants the client kept.
+/// False when the client is kept: the user wants it so, or it is the client itself that waits for the script.
 bool ktCommandObject::DropClientForScript() {
+    if (IsClientWaiting())
+        return error.set("a client cannot run a python script, which would need its connection\n"), false;
     if (!ktWarnfn(kAskOkCancel,
                   "there is currently another program talking to the application\n"
                   "if you continue you will disconnect them\n"))
