@@ -3,7 +3,6 @@
 #include "circuit/frame/objectcommands.h"
 #include "circuit/sections/vqtapersection.h"
 #include "common/commands/statement.h"
-#include "common/text/numbertext.h"
 #include "editor/history/runstatement.h"
 #include "ui/application/ktappbase.h"
 #include "ui/dialogs/ddialog.h"
@@ -86,7 +85,8 @@ void EditWGAtZ(VqEditorFrame& frame, const VqTaperSection& taper) {
         dialog.DConnect(fraction, "IDC_ZFRAC", "%.3g");
         if (dialog.DoExecute() != kDialogOk) return;
         if (fraction >= 0 && fraction <= 1)
-            return ShowNodeMadeBy(frame, Call(path, "getwgatz", fraction), name + " at " + dtoa(fraction));
+            return ShowNodeMadeBy(frame, Call(path, "getwgatz", fraction),
+                                  ktFormat("%s at %g", name.Chars(), fraction));
         error.set("zFraction must be between 0 and 1");
     }
     error.display();

@@ -40,10 +40,9 @@ protected:
 
 TEST_F(ChartCanvas, EscapeInAChartLeavesTheDialogOpenThatPlottedIt) {
     wxDialog dialog(&frame, wxID_ANY, "Coefficients");
-    dialog.Show();
+    dialog.Bind(wxEVT_CHAR_HOOK, [](wxKeyEvent&) { ADD_FAILURE() << "the dialog would take it for Cancel"; });
     auto* chart = new vzFrame(&dialog, "Plot", 300, 200);
     SendKey(*chart->GetCanvas(), WXK_ESCAPE);
-    EXPECT_TRUE(dialog.IsShown());
     chart->Destroy();
 }
 

@@ -219,9 +219,6 @@ TEST_F(BlockWindows, EachInstanceKeepsItsWindowThroughUndo) {
     auto& second = dynamic_cast<VqEditorFrame&>(*frame.GetDependentFrames()[1]);
     const std::string name = frame.GetCircuit()->GetObjectAt(2)->GetName().Str();
     EXPECT_EQ(FromWx(second.GetTitle()), "Trelion Building Block Instance: C: " + name + ": Delay (parts.bbl)");
-    Edit(frame, "objects[2].name=Arm");
-    EXPECT_THAT(FromWx(second.GetTitle()), HasSubstr("C: Arm: Delay"));
-    Undo(frame);
 
     ChooseFor(frame, 1, kVqIdRotateLeft);
     Undo(frame);
@@ -231,6 +228,8 @@ TEST_F(BlockWindows, EachInstanceKeepsItsWindowThroughUndo) {
     Undo(frame);
     Undo(frame);
     EXPECT_THAT(frame.GetDependentFrames(), ElementsAre(&first));
+    Edit(frame, "objects[1].name=Arm");
+    EXPECT_THAT(FromWx(first.GetTitle()), HasSubstr("C: Arm: Delay"));
 }
 
 TEST_F(BlockWindows, NothingEditsAnInstance) {

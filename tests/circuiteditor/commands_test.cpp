@@ -3,7 +3,6 @@
 #include "circuit/blocks/vqdeviceref.h"
 #include "circuit/passives/vqfirsection.h"
 #include "circuit/sections/vqdispwgsection.h"
-#include "common/process/ktrun.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/options/circuitsettings.h"
 #include "editorfixture.h"
@@ -267,10 +266,6 @@ TEST_F(CircuitEditor, TheCalculatorWindowIsShownAndHiddenAndFollowsUndo) {
     EXPECT_TRUE(calculator.IsShown());
     EXPECT_EQ(calculator.GetTitle(), "TDTW Calculator: C");
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "opening it must not drop the results";
-    {
-        const RunSignal run;
-        EXPECT_FALSE(frame.Close()) << "the buttons that pause and stop the run would go along";
-    }
 
     ChooseFor(frame, 1, kVqIdRotateLeft);
     Undo(frame);

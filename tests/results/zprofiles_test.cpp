@@ -177,7 +177,9 @@ TEST_F(ZProfiles, TheMenuOfASectionOutsideTheSelectionMeansThatSectionAlone) {
     Do("s.setposition(8,2); s.name=Second");
     AddSteadySource(1, 1, 2);
     Do("t.totaltime=0.01; t.run()");
+    uiCanvas& canvas = *Editor().GetCanvas();
     At<VqDevice>("d").GetObjectAt(1)->GetView()->Select();
+    canvas.OnUnorderedSelectionChanged();
     InDialog<VqModeZDataDlg>(
         [&] {
             ChooseFromMenu({8, 2}, kVqIdModeData);

@@ -232,11 +232,16 @@ TEST_F(Sheet, DialogsChangeTheirVariablesOnlyWhenConfirmed) {
 
 TEST_F(Sheet, AfterADialogOneEscapeClosesIt) {
     AddEveryKindOfRow();
+    bool closed = false;
+    sheet.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& event) {
+        closed = true;
+        event.Skip();
+    });
     Run([&] {
         const ModalAnswers<wxDialog> cancel([](wxDialog&) { return wxID_CANCEL; });
         OpenDialogOf("outline");
         user.Press(WXK_ESCAPE);
-        EXPECT_TRUE(WaitFor([&] { return !sheet.IsShown(); }, 1000));
+        EXPECT_TRUE(closed);
     });
 }
 

@@ -56,8 +56,7 @@ void wxPropCellCustomControl::OpenDialog() {
     handler_->inDialog_ = false;
 
     if (changed) handler_->modified_ = true;
-    // The dialog was the whole edit. What was chosen is stored, and the next Escape closes the sheet.
-    if (grid_->GetEditorControl() == this && grid_->EndEdit()) grid_->UnsetSelection();
+    if (grid_->GetEditorControl() == this) grid_->EndEdit();  // the dialog was the whole edit
 }
 
 wxSize wxPropCellCustomControl::DoGetBestClientSize() const {

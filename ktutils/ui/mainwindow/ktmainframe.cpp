@@ -227,10 +227,6 @@ void ktMainFrame::OnCloseWindow(wxCloseEvent& event) {
         return;
     }
     Raise();
-    if (refusable) {
-        ktEjectPage();
-        error.display();
-    }
     ktGlobalBlockEditorFrame::CloseFrame();
     StoreLayout();
     if (ktTreeViewManager* tree = App().getTreeViewManager()) tree->ClearAllViews();
@@ -247,6 +243,10 @@ bool ktMainFrame::AskToClose() {
                                   "Are you sure you want to abort the calculation and exit the application?",
                                   GetTitle(), wxOK | wxCANCEL | wxICON_EXCLAMATION, this) == wxOK
                             : !App().getProjectManager() || CanClose(App().getProjectManager());
+    if (agreed && !IsCalculating()) {
+        ktEjectPage();
+        error.display();
+    }
     askingToClose_ = false;
     return agreed;
 }
