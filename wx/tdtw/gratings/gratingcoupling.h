@@ -37,7 +37,8 @@ struct CouplingLayer {
     double gainWeight = 0;       ///< the share of the mode in its active parts
 };
 
-/// Adds the layers of the guide that name the profile. The functions of Z are made anew in the name space. False with the reason in `error`.
+/// Adds the layers of the guide that name the profile. The functions of Z are made anew in the name space. False with
+/// the reason in `error`.
 bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile, const GratingReference& reference,
                          std::vector<CouplingLayer>& layers, ktNameSpace* nameSpace);
 

@@ -97,7 +97,8 @@ bool CalcCoreCellOverlaps(ZEltDscr& group, const CLWGSection& section, EnginesOf
     double width, height;
     guide.GetSize(width, height);
     std::vector<double> cuts;
-    for (const ALDscr& layer : group.foundLayers) std::ranges::copy(CellBorders(layer, width), std::back_inserter(cuts));
+    for (const ALDscr& layer : group.foundLayers)
+        std::ranges::copy(CellBorders(layer, width), std::back_inserter(cuts));
 
     wgEngineCache& cache = engines.try_emplace(&guide, &guide).first->second;
     for (const wgEval* mode : GetSelectedModes(*guide.evlist, section.selection)) {

@@ -112,9 +112,7 @@ void EffIdxField::Sample(double x, double y0, double y1, int n, wgFieldLine& lin
 }
 
 wgLayerTable EffIdxField::Integrate(const std::vector<wgStrip>& strips) const {
-    const auto squared = [](const LayerField& field) {
-        return field.thickness > 0 ? layerOverlap(field, field) : 0;
-    };
+    const auto squared = [](const LayerField& field) { return field.thickness > 0 ? layerOverlap(field, field) : 0; };
     const bool quasiTE = family_ == EffIdxFamily::kQuasiTE;
 
     wgLayerTable table;
@@ -129,7 +127,8 @@ wgLayerTable EffIdxField::Integrate(const std::vector<wgStrip>& strips) const {
         };
         const double ex2 = acrossStrip(&Factors::ex, &Factors::ex), ey2 = acrossStrip(&Factors::ey, &Factors::ey);
         const double ez2 = acrossStrip(&Factors::ez, &Factors::ez);
-        const double power = quasiTE ? acrossStrip(&Factors::ex, &Factors::hy) : -acrossStrip(&Factors::ey, &Factors::hx);
+        const double power =
+            quasiTE ? acrossStrip(&Factors::ex, &Factors::hy) : -acrossStrip(&Factors::ey, &Factors::hx);
 
         std::vector<wgLayerSums>& sums = table.emplace_back();
         for (const wgSwgModeR::Layer& layer : slices_.VerticalField(strip.slice, family_, order_).layers) {

@@ -1,6 +1,7 @@
 #include "wx/wglib/fdm/layerintegrals.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <span>
 
@@ -65,17 +66,14 @@ private:
 
 /// A part of a cell that lies in one layer.
 struct Piece {
-    double Area() const { return width * height; }
-
     double width;
     double height;
     double right;  ///< of its middle from the node, in steps
     double up;
     double eps;
     wgLayerSums* sums;
-    // Its shares of the node's |E|^2 and power, per area.
-    double intensity = 1;
-    double power = 1;
+    double jump = 1;    ///< the field, in terms of that at the node, as the borders between the pieces make it
+    double change = 1;  ///< the same, as the field changes on the way
 };
 
 /// Cuts the cells of a column into their pieces: a table of rows from below, each with PerRow() pieces from the left.
@@ -133,72 +131,52 @@ private:
     std::vector<Piece> pieces_;
 };
 
-/// Shares out what a component has at a node among the pieces of its cell.
-class CellSharing {
+/// Finds the field in each piece of a cell from that at its node.
+class PieceFields {
 public:
-    CellSharing(const fdmModeFields& fields, const fdmMesh& mesh, int component)
-        : field_(fields.GetElectric(kFieldComponents[component])), mesh_(mesh), component_(component) {}
+    PieceFields(const fdmNodeField& field, const fdmMesh& mesh, int component)
+        : field_(field), mesh_(mesh), component_(component) {}
 
-    void ShareOut(std::span<Piece> pieces, std::size_t perRow, int i, int j) const {
+    void Set(std::span<Piece> pieces, std::size_t perRow, int i, int j) const {
+        if (pieces.size() == 1) return;
         const double eps = mesh_.Eps(i, j)[component_];
-        const bool besideMetal = std::ranges::any_of(pieces, [](const Piece& piece) { return !(piece.eps > 0); });
-        SetJumps(pieces, perRow, besideMetal ? eps : 0);
-
-        double area = 0, energy = 0, flow = 0;
-        for (Piece& piece : pieces) {
-            const double jump = piece.power, change = std::pow(GetChange(piece, i, j, eps), 2);
-            piece.intensity = jump * jump * change;
-            piece.power = jump * change;
-            area += piece.Area();
-            energy += piece.Area() * piece.eps * piece.intensity;
-            flow += piece.Area() * piece.power;
-        }
-        if (besideMetal) return;
-        // Together they have what the cell has on the mesh.
-        for (Piece& piece : pieces) {
-            piece.intensity *= eps * area / energy;
-            piece.power *= area / flow;
-        }
+        if (component_ != 2) SetJumps(pieces, perRow, eps);
+        for (Piece& piece : pieces) piece.change = GetChange(piece, i, j, eps);
     }
 
 private:
-    /// Sets `power` to the field in each piece, in terms of that at the node: along the field, eps times the field is
-    /// the same in all pieces, and the mean is that at the node. Beside a metal, where this mean may vanish, eps times
-    /// the field at the node goes on everywhere; its permittivity is given.
-    void SetJumps(std::span<Piece> pieces, std::size_t perRow, double epsBesideMetal) const {
-        if (component_ == 2) return;
-        if (epsBesideMetal != 0) {
-            for (Piece& piece : pieces) piece.power = epsBesideMetal / piece.eps;
-            return;
-        }
-        const bool isAlongX = component_ == 0;
-        const std::size_t rows = pieces.size() / perRow;
-        for (std::size_t line = 0; line < (isAlongX ? rows : perRow); ++line) {
-            const std::size_t first = isAlongX ? line * perRow : line, stride = isAlongX ? 1 : perRow;
-            const std::size_t end = isAlongX ? first + perRow : pieces.size();
+    /// Along the field, eps times the field is the same in all pieces, and their mean is the field at the node. Where
+    /// that mean may vanish, beside a metal, eps times the field at the node goes on.
+    void SetJumps(std::span<Piece> pieces, std::size_t perRow, double eps) const {
+        const bool isAlongRows = component_ == 0;
+        const std::size_t lines = isAlongRows ? pieces.size() / perRow : perRow, stride = isAlongRows ? 1 : perRow;
+        const std::size_t perLine = pieces.size() / lines;
+        for (std::size_t line = 0; line < lines; ++line) {
+            const std::size_t first = isAlongRows ? line * perRow : line, end = first + perLine * stride;
             double length = 0, inverse = 0;
+            bool hasMetal = false, hasDielectric = false;
             for (std::size_t k = first; k < end; k += stride) {
-                const double own = isAlongX ? pieces[k].width : pieces[k].height;
+                const double own = isAlongRows ? pieces[k].width : pieces[k].height;
                 length += own;
                 inverse += own / pieces[k].eps;
+                (pieces[k].eps > 0 ? hasDielectric : hasMetal) = true;
             }
-            for (std::size_t k = first; k < end; k += stride) pieces[k].power = length / (inverse * pieces[k].eps);
+            const double displacement = hasMetal && hasDielectric ? eps : length / inverse;
+            for (std::size_t k = first; k < end; k += stride) pieces[k].jump = displacement / pieces[k].eps;
         }
     }
 
-    /// By how much the field changes from the node to the piece, apart from the jumps.
+    /// From the next nodes on the piece's sides, by what goes on across borders.
     double GetChange(const Piece& piece, int i, int j, double eps) const {
         const double here = field_(i, j);
         if (here == 0) return 1;
-        const auto continuous = [&](int k, int l, bool isAcross) {
-            return isAcross ? mesh_.Eps(k, l)[component_] / eps * field_(k, l) : field_(k, l);
-        };
         const fdmIndexBox& nodes = field_.GetNodes();
         const int k = std::clamp(i + (piece.right > 0 ? 1 : -1), nodes.x.first, nodes.x.last);
         const int l = std::clamp(j + (piece.up > 0 ? 1 : -1), nodes.y.first, nodes.y.last);
-        const double change = std::abs(piece.right) * (continuous(k, j, component_ == 0) - here) +
-                              std::abs(piece.up) * (continuous(i, l, component_ == 1) - here);
-        return std::clamp(1 + change / here, 0.1, 2.0);  // near a zero of the field there is little to share out
+        const double beside = field_(k, j) * (component_ == 0 ? mesh_.Eps(k, j)[0] / eps : 1);
+        const double above = field_(i, l) * (component_ == 1 ? mesh_.Eps(i, l)[1] / eps : 1);
+        const double change = std::abs(piece.right) * (beside - here) + std::abs(piece.up) * (above - here);
+        return std::clamp(1 + change / here, 0.0, 2.0);  // a node near a zero of the field tells nothing of it
     }
 
     const fdmNodeField& field_;
@@ -210,29 +188,29 @@ private:
 
 wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirroredMesh& mirrored, const RWGuide& guide,
                                     const std::vector<wgStrip>& strips) {
+    constexpr std::array kSquares{&wgLayerSums::ex2, &wgLayerSums::ey2, &wgLayerSums::ez2};
     const fdmMesh& mesh = mirrored.mesh;
     LayerStrips layers(guide, strips);
     for (const int number : {0, 1, 2}) {
         const FieldComponent component = kFieldComponents[number];
         const fdmLattice lattice = kEpsilonLattices[number];
-        const fdmIndexBox nodes = mesh.Unknowns(lattice).Widened();
-        const std::vector<Interval> rows = CoverAxis(mesh.Y(), lattice.y, nodes.y, mirrored.top);
-        double wgLayerSums::*const square = std::array{&wgLayerSums::ex2, &wgLayerSums::ey2, &wgLayerSums::ez2}[number];
+        const fdmNodeField& field = fields.GetElectric(component);
+        const std::vector<Interval> rows = CoverAxis(mesh.Y(), lattice.y, field.GetNodes().y, mirrored.top);
 
         CellCutter cutter(layers, number);
-        const CellSharing sharing(fields, mesh, number);
-        for (const Interval& column : CoverAxis(mesh.X(), lattice.x, nodes.x, mirrored.right)) {
+        const PieceFields pieceFields(field, mesh, number);
+        for (const Interval& column : CoverAxis(mesh.X(), lattice.x, field.GetNodes().x, mirrored.right)) {
             cutter.SetColumn(column);
             if (cutter.PerRow() == 0) continue;
             for (const Interval& row : rows) {
-                const int i = column.index, j = row.index;
                 const std::span<Piece> pieces = cutter.Cut(row);
-                if (pieces.size() > 1) sharing.ShareOut(pieces, cutter.PerRow(), i, j);
-                const double intensity = fields.GetIntensity(component, i, j);
-                const double power = fields.GetPowerDensity(component, i, j);
+                pieceFields.Set(pieces, cutter.PerRow(), column.index, row.index);
+                const double intensity = fields.GetIntensity(component, column.index, row.index);
+                const double power = fields.GetPowerDensity(component, column.index, row.index);
                 for (const Piece& piece : pieces) {
-                    piece.sums->*square += piece.Area() * piece.intensity * intensity;
-                    piece.sums->power += piece.Area() * piece.power * power;
+                    const double weight = piece.width * piece.height * piece.change * piece.change * piece.jump;
+                    piece.sums->*kSquares[number] += weight * piece.jump * intensity;
+                    piece.sums->power += weight * power;
                 }
             }
         }

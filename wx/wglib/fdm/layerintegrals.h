@@ -12,8 +12,7 @@ struct fdmMirroredMesh {
     bool top;
 };
 
-/// Integrates a mode over the layers of a guide that fills the window. A cell cut by borders counts with its parts: the
-/// field goes on along a border, and eps times the field across it. The sum of eps |E|^2 is that of the mesh, so a group
-/// index found from it is the one by which the solver's own indices change with the wavelength.
+/// Integrates a mode over the layers of a guide that fills the window. A cell that is cut by borders counts with its
+/// parts: along a border the field goes on, and across it eps times the field.
 wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirroredMesh& mesh, const RWGuide& guide,
                                     const std::vector<wgStrip>& strips);

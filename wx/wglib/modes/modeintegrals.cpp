@@ -72,7 +72,8 @@ void FillFromNodes(wgModeData& data, const wgVMProfile& profile) {
             te += std::sqrt(std::norm(column.At(kEx, j) * column.At(kHy, j)));
             tm += std::sqrt(std::norm(column.At(kEy, j) * column.At(kHx, j)));
             const double share = (i == 0 || i == grid.nx ? 0.5 : 1) * (j == 0 || j == grid.ny ? 0.5 : 1);
-            const double here = std::norm(column.At(kEx, j)) + std::norm(column.At(kEy, j)) + std::norm(column.At(kEz, j));
+            const double here =
+                std::norm(column.At(kEx, j)) + std::norm(column.At(kEy, j)) + std::norm(column.At(kEz, j));
             intensity += share * here;
             squaredIntensity += share * here * here;
         }
