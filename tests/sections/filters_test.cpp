@@ -97,18 +97,27 @@ TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
         EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 1e-5);
 }
 
-TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {
+TEST(FirFilter, ALosslessDelayPassesTheMiddleOfTheBandAndIsAmplifiedNowhere) {
+    for (const double steps : {5.6, 20.5, 44.3}) {
+        const auto delay = [=](double phase) { return std::polar(1.0, -steps * phase); };
+        const std::vector<Complex> taps = Table(FilterFrequencies(64, kDt), delay).Taps({64});
+        for (double phase = -kPi; phase < kPi; phase += 0.0037) {
+            const Complex response = ResponseOf(taps, phase);
+            ASSERT_LT(std::abs(response), 1 + 1e-4) << steps << " " << phase;
+            const bool isInMiddle = std::abs(phase) < 0.7 * kPi;
+            ASSERT_LT(std::abs(response - delay(phase)), isInMiddle ? 0.01 : 2.01) << steps << " " << phase;
+        }
+    }
+}
+
+TEST(FirFilter, TailsLeaveAFractionalDelayWithoutRipple) {
     const auto delay = [](double phase) { return std::polar(1.0, -20.5 * phase); };
     const Table table(EvenFrequencies(401, 1), delay);
-    const auto ripple = [&](const FirShape& shape) {
-        const std::vector<Complex> taps = table.Taps(shape);
-        double worst = 0;
+    for (const int type : {kTailPeriodic, kTailWindow, kTailBoth}) {
+        const std::vector<Complex> taps = table.Taps({64, 0.2, type});
         for (double phase = -1; phase < 1; phase += 0.013)
-            worst = std::max(worst, std::abs(ResponseOf(taps, phase) - delay(phase)));
-        return worst;
-    };
-    for (const int type : {kTailPeriodic, kTailWindow, kTailBoth})
-        EXPECT_LT(ripple({64, 0.2, type}), ripple({64, 0, type}) / 2) << type;
+            EXPECT_LT(std::abs(ResponseOf(taps, phase) - delay(phase)), 0.005) << type;
+    }
 }
 
 TEST(FirFilter, ACommonPhaseOnlyTurnsTheTaps) {
