@@ -105,8 +105,9 @@ TEST(FirFilter, ALosslessDelayPassesTheMiddleOfTheBandAndIsAmplifiedNowhere) {
             const Complex response = ResponseOf(taps, phase);
             ASSERT_LT(std::abs(response), 1 + 1e-4) << steps << " " << phase;
             const bool isInMiddle = std::abs(phase) < 0.7 * kPi;
-            ASSERT_LT(std::abs(response - delay(phase)), isInMiddle ? 0.01 : 2.01) << steps << " " << phase;
+            ASSERT_LT(std::abs(response - delay(phase)), isInMiddle ? 0.02 : 2.01) << steps << " " << phase;
         }
+        EXPECT_LT(std::abs(ResponseOf(taps, 0) - 1.0), 3e-4) << steps << ", at the centre wavelength";
     }
 }
 

@@ -215,9 +215,8 @@ std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
 // TDimpulse
 
 std::vector<TDsignalElt::Parameter> TDimpulse::Parameters() {
-    return {{"bias", bias, "[mA/V/mW] bias level"},
-            {"ampl", ampl, "[mA/V/mW] amplitude"},
-            {"ti", ti, "[ns] impulse time"}};
+    return {
+        {"bias", bias, "[mA/V/mW] bias level"}, {"ampl", ampl, "[mA/V/mW] amplitude"}, {"ti", ti, "[ns] impulse time"}};
 }
 
 KTString TDimpulse::WriteLine() const {
