@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -25,9 +26,8 @@ constexpr double kLightSpeed = physics::kLightSpeed * 1e6;  // um/s
 constexpr int kMaxFirLength = 1 << 22;
 /// By this share of the grid's step a spectrum may fall short of the grid, which allows for rounding.
 constexpr double kCoverageSlack = 1e-6;
-/// A filter that swings further beyond its spectrum is fitted anew, on a grid so many times finer.
 constexpr double kToleratedSwing = 0.01;
-constexpr int kFinerFit = 4;
+constexpr int kFinerFit = 4;  // than the grid that the taps define
 
 bool Refuse(const char* message) {
     error.set("%s", message);
@@ -84,6 +84,26 @@ std::vector<Complex> SampleOnGrid(const FrequencyTable& table, std::span<const d
     std::vector<Complex> response;
     for (const double frequency : grid)
         response.push_back(spline.CalcY1(frequency) * std::polar(1.0, spline.CalcY2(frequency)));
+    return response;
+}
+
+/// Between the points of a table with zeros, at which the phase jumps. Without its mean delay it is a smooth curve in
+/// the complex plane.
+std::vector<Complex> SampleBetween(const FrequencyTable& table, std::span<const double> grid) {
+    if (table.amplitudes.size() == 1) return std::vector(grid.size(), table.amplitudes[0]);
+    const std::vector<double> phases = UnwrapPhaseDecreasing(table.amplitudes);
+    const double slope = (phases.back() - phases.front()) / (table.frequencies.back() - table.frequencies.front());
+    std::vector<CSplineData> points;
+    for (std::size_t k = 0; k < phases.size(); ++k) {
+        const Complex value = table.amplitudes[k] * std::polar(1.0, -slope * table.frequencies[k]);
+        points.push_back({table.frequencies[k], value.real(), value.imag()});
+    }
+    const CSpline spline(points.data(), static_cast<int>(points.size()), "data", true);
+
+    std::vector<Complex> response;
+    for (const double frequency : grid)
+        response.push_back(Complex(spline.CalcY1(frequency), spline.CalcY2(frequency)) *
+                           std::polar(1.0, slope * frequency));
     return response;
 }
 
@@ -235,17 +255,10 @@ std::vector<Complex> FitWithoutGain(std::span<const Complex> spectrum, int firLe
     return best;
 }
 
-}  // namespace
-
-std::vector<double> FilterFrequencies(int firLength, double timeStep) {
-    std::vector<double> grid(firLength);
-    for (int j = 0; j < firLength; ++j) grid[j] = (2.0 * j / firLength - 1) * kPi / timeStep;
-    return grid;
-}
-
-bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,
-                         std::vector<Complex>& taps, const FirShape& shape, double timeStep, double lambdaCentre,
-                         bool extrapolate) {
+/// A filter that swings further beyond its spectrum than by this share is fitted anew.
+bool MakeTaps(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,
+              std::vector<Complex>& taps, const FirShape& shape, double timeStep, double lambdaCentre, bool extrapolate,
+              double toleratedSwing) {
     if (!CheckShape(shape) || !CheckSpectrum(lambdas, spectrum)) return false;
     const std::vector<double> grid = FilterFrequencies(shape.firLength, timeStep);
     FrequencyTable table = ByFrequency(lambdas, spectrum, lambdaCentre);
@@ -264,9 +277,9 @@ bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Comple
     FadeOutLastTaps(newTaps, tail);
 
     const double largest = LargestAmplitude(table.amplitudes);
-    if (shape.firLength > 1 && PeakOf(newTaps) > (1 + kToleratedSwing) * largest) {
+    if (shape.firLength > 1 && PeakOf(newTaps) > (1 + toleratedSwing) * largest) {
         const std::vector<double> fineGrid = FilterFrequencies(kFinerFit * shape.firLength, timeStep);
-        std::vector<Complex> spectrum = SampleOnGrid(table, fineGrid);
+        std::vector<Complex> spectrum = SampleBetween(table, fineGrid);
         DelayBy(optLength, lambdaCentre, fineGrid, spectrum);
         newTaps = FitWithoutGain(spectrum, shape.firLength, largest);
     }
@@ -275,18 +288,66 @@ bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Comple
     return !error;
 }
 
+/// The most that light at one input brings out at all outputs together, over the frequencies. `responses` are those of
+/// the elements, all of one length.
+template <class Responses>
+double LargestOutput(const Responses& responses) {
+    std::map<std::pair<int, int>, std::vector<double>> powers;
+    for (const auto& [element, response] : responses) {
+        std::vector<double>& power = powers[{element.portIn, element.modeIn}];
+        power.resize(response.size());
+        for (std::size_t j = 0; j < response.size(); ++j) power[j] += std::norm(response[j]);
+    }
+    double largest = 0;
+    for (const auto& [input, power] : powers) largest = std::max(largest, std::ranges::max(power));
+    return largest;
+}
+
+/// By which factor the filters together amplify more than their spectra do.
+double FindGain(const std::vector<FirFilterBank::Filter>& filters, const SmatSpectrum& spectrum) {
+    constexpr int kFiner = 64;
+    std::vector<std::pair<SmatSpectrum::Element, std::span<const Complex>>> given;
+    for (const auto& [element, index] : spectrum.GetSpectrumIndices())
+        given.emplace_back(element, spectrum.GetSpectrum(index));
+    std::vector<std::pair<SmatSpectrum::Element, std::vector<Complex>>> made;
+    for (const auto& [element, taps] : filters) made.emplace_back(element, ResponseOf(taps, kFiner * taps.size()));
+    return made.empty() ? 1 : std::sqrt(LargestOutput(made) / LargestOutput(given));
+}
+
+}  // namespace
+
+std::vector<double> FilterFrequencies(int firLength, double timeStep) {
+    std::vector<double> grid(firLength);
+    for (int j = 0; j < firLength; ++j) grid[j] = (2.0 * j / firLength - 1) * kPi / timeStep;
+    return grid;
+}
+
+bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,
+                         std::vector<Complex>& taps, const FirShape& shape, double timeStep, double lambdaCentre,
+                         bool extrapolate) {
+    return MakeTaps(lambdas, spectrum, optLength, taps, shape, timeStep, lambdaCentre, extrapolate, kToleratedSwing);
+}
+
 bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, double dt, double lambdaCentre) {
     filters.clear();
     firLength = shape.firLength;
     if (firLength < 1) return Refuse("firLength must be >=1");
     if (!CheckShape(shape)) return false;
-    for (const auto& [element, index] : spectrum.GetSpectrumIndices()) {
-        Filter filter{element, {}};
-        if (!CalcFIRCoefficients(spectrum.GetLambdas(), spectrum.GetSpectrum(index), spectrum.GetOptLength(index),
-                                 filter.taps, shape, dt * 1e-9, lambdaCentre, spectrum.extrapolate))
-            return false;
-        if (std::ranges::any_of(filter.taps, [](Complex tap) { return tap != 0.0; }))
-            filters.push_back(std::move(filter));
+    // Each element may keep to its own spectrum and their sum still amplify. Then all are fitted anew.
+    for (const double toleratedSwing : {kToleratedSwing, -1.0}) {
+        filters.clear();
+        for (const auto& [element, index] : spectrum.GetSpectrumIndices()) {
+            Filter filter{element, {}};
+            if (!MakeTaps(spectrum.GetLambdas(), spectrum.GetSpectrum(index), spectrum.GetOptLength(index), filter.taps,
+                          shape, dt * 1e-9, lambdaCentre, spectrum.extrapolate, toleratedSwing))
+                return false;
+            if (std::ranges::any_of(filter.taps, [](Complex tap) { return tap != 0.0; }))
+                filters.push_back(std::move(filter));
+        }
+        if (FindGain(filters, spectrum) < 1 + kToleratedSwing) break;
     }
+    const double gain = std::max(FindGain(filters, spectrum), 1.0);
+    for (Filter& filter : filters)
+        for (Complex& tap : filter.taps) tap /= gain;
     return true;
 }
