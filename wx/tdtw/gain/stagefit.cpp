@@ -26,8 +26,8 @@ constexpr OffsetRange kOffsetRanges[kNumLorentzians] = {
 constexpr double kWeightedRange = 0.8 * kPi;  // samples further out do not count
 constexpr double kPeakRange = 0.1;            // in x, where the curvature is compared
 constexpr double kLargestPenalty = 1e100;     // its square must stay finite
-/// How strongly terms that are varied together are held to where they began. They can share out a spectrum in many ways;
-/// those of neighbouring densities must do so alike, or what lies between them is wrong.
+/// How strongly terms that are varied together are held to where they began. They can share out a spectrum in many
+/// ways; those of neighbouring densities must do so alike, or what lies between them is wrong.
 constexpr double kHold = 0.1;
 constexpr int kJointStagesPerPass = 2;  // so that they can still get where they must
 constexpr int kNumbersPerTerm = 3;
