@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <numbers>
 
 #include "guides.h"
@@ -101,6 +102,24 @@ TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsI
     inputs.numTMModes = 1;
     EXPECT_FALSE(model.BuildFilters(bank, dt, 1.55));
     EXPECT_THAT(TakeError(), HasSubstr("Could not find sufficient active modes in WG \"D\""));
+}
+
+TEST_F(SectionGuides, ASpectrumOfAnEarlierVersionIsCalculatedAnew) {
+    inputs = {"D", &AddCore("G", 0.3), &cache, 100, 1, 0, 1.55, 1e-3};
+    DispModel model;
+    model.SetSection(this);
+    model.firlength = 4;
+    model.Update();
+    ASSERT_TRUE(model.SaveState() && model.LoadState()) << TakeError();
+
+    constexpr int kPlaceOfVersion = 20;
+    std::fstream file(model.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
+                      std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(kPlaceOfVersion).put(1).flush();
+    EXPECT_FALSE(model.LoadState());
+    EXPECT_EQ(TakeError(), "");
+    model.Update();
+    EXPECT_EQ(model.GetSpectrum().GetNumLambdas(), 4);
 }
 
 TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
