@@ -94,6 +94,20 @@ int ktApp::FindIconIndex(const KTString& name) const {
     return found == iconIndices_.end() ? -1 : found->second;
 }
 
+/// A log that cannot be written is refused.
+void ktApp::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    ktCommandOptions& options = *getCommandObj();
+    const ktCommandOptions before = options;
+    ktAppBase::SetParam(element, value, path);
+    const auto check = [](const char* log, const char* logBefore) {
+        if (!*log || TextView(log) == TextView(logBefore) || LogFile::CanAppendTo(log)) return;
+        error.set("The log file \"%s\" cannot be written\n", log);
+    };
+    check(options.commandLogFile, before.commandLogFile);
+    check(options.outputLogFile, before.outputLogFile);
+    if (error) options = before;
+}
+
 void ktApp::OnPublish() {
     ktAppBase::OnPublish();
     ktCommandOptions& options = *getCommandObj();

@@ -252,6 +252,7 @@ protected:
     };
 
     void OnPublish() override;
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     /// Handles the commands of the standard menus, unless the program has bound a handler of its own.
     bool TryAfter(wxEvent& event) override;
 

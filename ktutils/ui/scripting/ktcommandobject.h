@@ -57,6 +57,8 @@ public:
     void Runfromfile(const char* path);
     /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
     void RunScript(int language, const FBuff& text, const KTString& parameters);
+    void RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments);
+    static std::vector<KTString> SplitParameters(const KTString& parameters);
 
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
@@ -100,7 +102,7 @@ private:
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
     void RunPythonFile(const KTString& path);
-    void RunPythonText(const FBuff& text, const KTString& parameters);
+    void RunPythonText(const FBuff& text, std::vector<KTString> arguments);
     bool DropClientForScript();
     void StartServerForScript();
     void RunInterpreter(const std::vector<KTString>& arguments);
@@ -112,5 +114,5 @@ private:
     KTString lastReply_;
     LogFile commandLog_;
     LogFile outputLog_;
-    KTString temporaryScript_;
+    KTString scriptFolder_;  ///< of the last script that was run from text
 };
