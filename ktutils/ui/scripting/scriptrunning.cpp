@@ -50,7 +50,7 @@ void ktCommandObject::Runfromfile(const char* path) {
 
 void ktCommandObject::RunScript(int language, const FBuff& text, const KTString& parameters) {
     switch (language) {
-        case kCommands: return ExecuteFromCommandLine(KTString(text.Text()));
+        case kCommands: return void(ExecuteFromCommandLine(KTString(text.Text())));
         case kPython: return RunPythonText(text, parameters);
         default: return error.set("unknown language type\n");
     }
