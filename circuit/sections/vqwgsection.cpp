@@ -7,6 +7,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
+#include "common/commands/valuelimits.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/tdtw/calculator/tdevents.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
@@ -199,7 +200,8 @@ void VqWGSection::PrepareForStatements(CouplingParms& coupling) {
 
 void VqWGSection::OnPublish() {
     VqSection::OnPublish();
-    PublishVar("wgdef", wgdef, "cross-section definition: 0==by waveguide node 1==by effective values");
+    ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
+                     "cross-section definition: 0==by waveguide node 1==by effective values");
     PublishTEValues(*this);
     PublishTMValues(*this);
     PublishModesAndLength();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
@@ -80,12 +80,12 @@ bool ModeInstrument::WatchMode(const CLDevice& device, int dirn) {
 // FacetPInstrument
 
 void FacetPInstrument::OnPublish() {
-    PublishVar("dirn", dirn, "1==output 2=input");
+    ktPublishInRange(*this, "dirn", dirn, {1, 2}, "1==output 2=input");
     PublishVar("responsetime", responseTime, "[ns]");
     PublishVar("dlambda", dlambda, "[nm]");
     PublishVar("modeindex", modePosition, "");
     PublishVar("modeIdx", modeIdx, "");
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
+    ktPublishInRange(*this, "modepol", modepol, {0, 1}, "0==TE-like 1==TM-like");
     Instrument::OnPublish();
 }
 
@@ -147,10 +147,10 @@ double FacetPInstrument::Measure(const CLDevice&, const TDRunData&) {
 // FacetLInstrument
 
 void FacetLInstrument::OnPublish() {
-    PublishVar("dirn", dirn, "1==output 2=input");
+    ktPublishInRange(*this, "dirn", dirn, {1, 2}, "1==output 2=input");
     PublishVar("responsetime", responseTime, "[ns]");
     PublishVar("modeindex", modeIdx, "index of the mode");
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
+    ktPublishInRange(*this, "modepol", modepol, {0, 1}, "0==TE-like 1==TM-like");
     Instrument::OnPublish();
 }
 
@@ -256,7 +256,7 @@ void SMSRInstrument::OnPublish() {
     PublishVar("fftsize", fftSize, "length of DFT");
     PublishVar("filterWidth", filterWidth, "filter width [cells]");
     PublishVar("skipstep", skipStep, "eval smsr only every skipStep graphSteps");
-    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like");
+    ktPublishInRange(*this, "modepol", modepol, {0, 1}, "mode polarisation: 0==TE-like 1==TM-like");
     PublishVar("modeindex", modeIdx, "index of mode");
     Instrument::OnPublish();
 }

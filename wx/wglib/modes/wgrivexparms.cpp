@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "common/commands/valuelimits.h"
 #include "wx/wglib/guides/wgrecord.h"
 
 KT_IMPLEMENT_CLASS(wgRivexParms, KTObject)
@@ -50,9 +51,9 @@ void wgRivexParms::OnPublish() {
     PublishVar("maxnmodes", maxnmodes, "max num. of ev's found");
     PublishVar("evstart", evstart, "upper bound on ev's found");
     PublishVar("evend", evend, "lower bound on ev's found");
-    PublishVar("speed", speed, "rivex behaviour, val: 0=best,1=fast");
-    PublishVar("mintefrac", mintefrac, "min TE frac of ev's found");
-    PublishVar("maxtefrac", maxtefrac, "max TE frac of ev's found");
+    ktPublishInRange(*this, "speed", speed, {0, 1}, "rivex behaviour, val: 0=best,1=fast");
+    ktPublishInRange(*this, "mintefrac", mintefrac, {0, 100}, "min TE frac of ev's found");
+    ktPublishInRange(*this, "maxtefrac", maxtefrac, {0, 100}, "max TE frac of ev's found");
     PublishVar("nx", nx, "X resolution of profiles");
     PublishVar("ny", ny, "Y resolution of profiles");
     PublishVar("autorun", autorun, "run autobuilder automatically, val: 1 or 0");
