@@ -111,7 +111,7 @@ bool VqGeneralJoin::ReadContent(TextBlock& in) {
 void VqGeneralJoin::OnPublish() {
     VqJoin::OnPublish();
     ktPublishInRange(*this, "modepol", modepol, {0, 2}, "0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(smatrix, "", "(): paste scattering matrix text block from clipboard to the join");
 }
 
@@ -160,7 +160,7 @@ bool VqJoinMma::ReadContent(TextBlock& in) {
 void VqJoinMma::OnPublish() {
     VqJoin::OnPublish();
     ktPublishInRange(*this, "modepol", modepol, {0, 2}, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(matrixTE, "te", "(): paste TE scattering matrix text block from clipboard to the join");
     PublishMatrix(matrixTM, "tm", "(): paste TM scattering matrix text block from clipboard to the join");
     PublishVar("isgeneral", isgeneral, ktFormat("true if the %s is general", GetTypeName()));

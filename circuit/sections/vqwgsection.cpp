@@ -256,7 +256,7 @@ void VqWGSection::PublishElectrodes() {
 }
 
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
-    PublishVar("numcontacts", numcontacts, OfThis("number of contacts"));
+    ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
     PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
     PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));

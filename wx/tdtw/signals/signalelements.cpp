@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "wx/tdtw/signals/instructions.h"
 #include "wx/tdtw/signals/runrandom.h"
@@ -106,7 +106,7 @@ std::vector<TDsignalElt::Parameter> TDramp::Parameters() {
 
 void TDramp::OnPublish() {
     TDsignalElt::OnPublish();
-    PublishVar("usef1", usef1, "[-] 1=use F1 0=get F1 from end of previous elt");
+    ktPublishInRange(*this, "usef1", usef1, {0, 1}, "[-] 1=use F1 0=get F1 from end of previous elt");
 }
 
 void TDramp::CopyParameters(const TDsignalElt& other) {
