@@ -90,7 +90,7 @@ void VqWGSection::OnEvent(ktEvent& event, int datum) {
 
 void VqWGSection::CollectRunMembers(VqRunMembers& members) {
     VqSection::CollectRunMembers(members);
-    members.Add(instrumentlist);
+    members.Add(VqInstrumentGroup::kOfSections, instrumentlist);
 }
 
 void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {

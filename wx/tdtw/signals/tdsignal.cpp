@@ -58,7 +58,7 @@ TDsignal& TDsignal::CopyFrom(const TDsignal& other) {
     srctype = other.srctype;
     trise.CopyFrom(GetNameSpace(), other.trise);
     for (const auto& element : other.elements_)
-        InsertElement(TDsignalElt::Create(element->GetType())).CopyParameters(*element);
+        InsertElement(TDsignalElt::Create(element->GetType())).CopySettings(*element);
     return *this;
 }
 
