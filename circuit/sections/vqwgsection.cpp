@@ -8,6 +8,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
+#include "common/commands/valuelimits.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/tdtw/calculator/tdevents.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
@@ -230,7 +231,8 @@ void VqWGSection::PrepareForStatements(CouplingParms& coupling) {
 
 void VqWGSection::OnPublish() {
     VqSection::OnPublish();
-    PublishVar("wgdef", wgdef, "cross-section definition: 0==by waveguide node 1==by effective values");
+    ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
+                     "cross-section definition: 0==by waveguide node 1==by effective values");
     PublishTEValues(*this);
     PublishTMValues(*this);
     PublishModesAndLength();
@@ -285,7 +287,7 @@ void VqWGSection::PublishElectrodes() {
 }
 
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
-    PublishVar("numcontacts", numcontacts, OfThis("number of contacts"));
+    ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
     PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
     PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));

@@ -1,6 +1,8 @@
 #include "wx/wglib/modes/wgrivexparms.h"
 
-#include "common/commands/ktcommand.h"
+#include <cmath>
+
+#include "common/commands/valuelimits.h"
 #include "common/numbers/constants.h"
 #include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/modes/shownvalues.h"
@@ -90,9 +92,9 @@ void wgRivexParms::OnPublish() {
     PublishVar("maxnmodes", maxnmodes, "max num. of ev's found");
     PublishVar("evstart", shownStart_, "upper bound on ev's found");
     PublishVar("evend", shownEnd_, "lower bound on ev's found");
-    PublishVar("speed", speed, "rivex behaviour, val: 0=best,1=fast");
-    PublishVar("mintefrac", mintefrac, "min TE frac of ev's found");
-    PublishVar("maxtefrac", maxtefrac, "max TE frac of ev's found");
+    ktPublishInRange(*this, "speed", speed, {0, 1}, "rivex behaviour, val: 0=best,1=fast");
+    ktPublishInRange(*this, "mintefrac", mintefrac, {0, 100}, "min TE frac of ev's found");
+    ktPublishInRange(*this, "maxtefrac", maxtefrac, {0, 100}, "max TE frac of ev's found");
     PublishVar("nx", nx, "X resolution of profiles");
     PublishVar("ny", ny, "Y resolution of profiles");
     PublishVar("autorun", autorun, "run autobuilder automatically, val: 1 or 0");
