@@ -8,6 +8,7 @@
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/signals/runrandom.h"
 #include "wx/tdtw/steps/activeoptics.h"
 #include "wx/tdtw/steps/noise.h"
 
@@ -329,13 +330,27 @@ TEST(Phasor, IsExactOnBothSidesOfWhereItsSeriesEnds) {
         EXPECT_LT(std::abs(Phasor(0.9, phase) - std::polar(0.9, phase)), 4e-16) << phase;
 }
 
-TEST(Noise, TheInverseNormalHasUnitVarianceAndNoStepBetweenItsBranches) {
-    constexpr int kCount = 200000;
-    double variance = 0;
-    for (int i = 0; i < kCount; ++i) variance += std::pow(InverseNormalApprox((i + 0.5) / kCount), 2) / kCount;
-    EXPECT_NEAR(variance, 1, 1e-3);
-    EXPECT_NEAR(InverseNormalApprox(0.95 - 1e-9), 1.645, 0.004);
-    EXPECT_NEAR(InverseNormalApprox(0.05 - 1e-9), -1.645, 0.004);
+TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
+    std::vector<float> values(1'000'003);
+    RunRandom random(7);
+    GaussianRandom(random, values);
+    std::array<double, 5> moments{};
+    double withNext = 0;
+    for (std::size_t i = 1; i < values.size(); ++i) {
+        for (int power = 1; power <= 4; ++power) moments[power] += std::pow(values[i], power) / values.size();
+        withNext += static_cast<double>(values[i - 1]) * values[i] / values.size();
+    }
+    EXPECT_NEAR(moments[1], 0, 0.004);
+    EXPECT_NEAR(moments[2], 1, 0.006);
+    EXPECT_NEAR(moments[3], 0, 0.02);
+    EXPECT_NEAR(moments[4], 3, 0.05);
+    EXPECT_NEAR(withNext, 0, 0.004);
+    EXPECT_THAT(std::span(values).first(3), testing::ElementsAre(0.0f, 0.0f, 0.0f));
+}
+
+TEST(WideMath, TheLogarithmIsExactToRounding) {
+    for (double x = 1e-300; x < 1e300; x *= 1.37) EXPECT_NEAR(WideLog(x) / std::log(x), 1, 5e-16) << x;
+    for (double x = 0.6; x < 1.6; x += 0.000137) EXPECT_NEAR(WideLog(x), std::log(x), 4e-16 * std::abs(std::log(x))) << x;
 }
 
 }  // namespace
