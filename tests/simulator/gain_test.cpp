@@ -280,6 +280,48 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAtEveryCarrierAcceleration) {
     }
 }
 
+TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAndItsLineAtEveryTimeStep) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Sharp << Well\nGAIN_LAMFUNC 4000 1.55 0 0 0 0\nEND\n"
+                                      "BEGIN Coloured << Well\nNOISE_LAMFUNC 1.55 0 0 0 0\n"
+                                      "NOISE_WIDTHFUNC 0.02 0 0 0 0\nEND\n");
+    AddAmplifier(100, 1);
+    Do("t.enoptonoise=1; s.sponbetana=\"\"; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1; t.nxtransparency=1");
+    // A gain of 0 counts as 0.4 of the absorption without carriers, from which the parabola falls to 0 within 10 nm.
+    for (const auto& [material, lineWidth] : {std::pair("Sharp", 0.02), {"Coloured", 0.02}}) {
+        Set(ktFormat("l.layers[3].material=%s", material));
+        for (const int cellLength : {10, 5, 2}) {
+            Set(ktFormat("t.zstep=%d", cellLength));
+            RunFor(2);
+            const auto& field = Record().monitors[1].fields[0];
+            const double dt = Record().dt;
+            const auto window = static_cast<std::size_t>(0.005 / dt);
+            double power = 0, atCentre = 0;  // W, and W ns
+            for (std::size_t first = 0; first + window <= field.size(); first += window) {
+                std::complex<double> sum;
+                for (std::size_t k = first; k < first + window; ++k) {
+                    power += std::norm(field[k]) / field.size();
+                    sum += field[k];
+                }
+                atCentre += std::norm(sum) * dt / field.size();
+            }
+
+            // Einstein's relation: into one direction of a mode go lambda^2 / (8 pi n^2 A) of the photons.
+            const ZEltDscr& dscr = Cell().dscr;
+            const CoreCellDscr& core = dscr.cells[0];
+            const double N = Cell().density[0], index = core.material->nr(core.mx, core.my, kLambda, 25);
+            const double share = kLambda * kLambda * dscr.confinement[0] / (8 * physics::kPi * index * index * core.area);
+            const double photonsPerSecond = core.area * 100 * N * core.material->Rtsr(N) * 1e12;
+            const double emitted =
+                photonsPerSecond * kElementaryCharge * kPhotonVolts * share * std::exp(-Loss() * 45);
+            const double widthInGHz = physics::kLightSpeedUmPerNs * lineWidth / (kLambda * kLambda);
+            ASSERT_LT(std::abs(ModalGain()) * 100, 0.15);
+            EXPECT_NEAR(power / emitted, 1, 0.1) << material << cellLength;
+            EXPECT_NEAR(atCentre / (emitted * 2 / (physics::kPi * widthInGHz)), 1, 0.15) << material << cellLength;
+        }
+    }
+}
+
 TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
     folder.Write("materials.mat",
                  *ReadTextFile("materials.mat") +
@@ -345,7 +387,7 @@ TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
     EXPECT_NEAR(moments[3], 0, 0.02);
     EXPECT_NEAR(moments[4], 3, 0.05);
     EXPECT_NEAR(withNext, 0, 0.004);
-    EXPECT_THAT(std::span(values).first(3), testing::ElementsAre(0.0f, 0.0f, 0.0f));
+    EXPECT_THAT(std::vector(values.begin(), values.begin() + 3), testing::Pointwise(testing::FloatEq(), {-1.46354f, 0.0359319f, -0.49502f}));
 }
 
 TEST(WideMath, TheLogarithmIsExactToRounding) {

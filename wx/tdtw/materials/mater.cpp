@@ -28,7 +28,7 @@ PeakGainLaw GetPeakGainLaw(const MaterB& material, bool isTE) {
 
 /// The logarithm of N/N0, and its tangent below transparency: the logarithm would absorb without limit.
 double LogOrTangent(double ratio) {
-    return WideLog(std::max(ratio, 1.0)) + (std::min(ratio, 1.0) - 1);
+    return ratio > 1 ? WideLog(ratio) : ratio - 1;
 }
 
 void EvalParabola(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum, double N, double lambda, double dT,
@@ -67,8 +67,12 @@ KT_WIDE_LOOPS void EvalPlainParabolas(const PeakGainLaw& law, const GainSpectrum
     const double lambdaAtN0 = spectrum.peakLambda(dT, 0), byX = spectrum.peakLambda.c[1], byX2 = spectrum.peakLambda.c[2];
     double *peak = &result.peak[first], *peakLambda = &result.peakLambda[first], *gain = &result.gain[first];
     for (std::size_t i = 0; i < N.size(); ++i) {
+        const double ratio = N[i] * perN0;
+        peak[i] = std::max(ratio, 1.0);  // LogOrTangent without a branch
+    }
+    for (std::size_t i = 0; i < N.size(); ++i) {
         const double ratio = N[i] * perN0, x = ratio - 1;
-        peak[i] = scale * LogOrTangent(ratio);
+        peak[i] = scale * (WideLog(peak[i]) + (ratio - peak[i]));
         peakLambda[i] = lambdaAtN0 + x * (byX + x * byX2);
         const double detuning = lambda - peakLambda[i];
         gain[i] = peak[i] - curvature * detuning * detuning;

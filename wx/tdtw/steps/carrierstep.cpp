@@ -65,12 +65,13 @@ private:
 
     KT_WIDE_LOOPS void InjectAndRecombine() {
         CoreCellData& cells = state_.cells;
+        KT_SEPARATE_ARRAYS
         for (std::size_t i = 0; i < perVolume_.size(); ++i) {
-            const double N = std::max(cells.previousDensity[i], 0.0);
+            const double before = cells.previousDensity[i], N = std::max(before, 0.0);
             const double injected = cells.current[i] * perAmpere_, recombined = recombined_(i, N);
             cells.density[i] = N + (injected - recombined) * perVolume_[i];
             cells.spontaneous[i] = radiative_(i, N);
-            variance_[i] = static_cast<float>(std::abs(injected) * injectionNoise_ + recombined * recombinationNoise_);
+            variance_[i] = std::abs(injected) * injectionNoise_ + recombined * recombinationNoise_;
         }
     }
 
@@ -78,7 +79,7 @@ private:
     KT_WIDE_LOOPS void AddShotNoise() {
         GaussianRandom(*constants_.random, random_);
         for (std::size_t i = 0; i < perVolume_.size(); ++i)
-            state_.cells.density[i] += random_[i] * std::sqrt(variance_[i]) * perVolume_[i];
+            state_.cells.density[i] += random_[i] * std::sqrt(static_cast<float>(variance_[i])) * perVolume_[i];
     }
 
     /// The photocurrent, where the field sweeps carriers out.
@@ -126,8 +127,8 @@ private:
 
     // By core cell
     RecombinationLaw recombined_, radiative_;
-    std::vector<double> perVolume_;
-    std::vector<float> variance_, random_;
+    std::vector<double> perVolume_, variance_;
+    std::vector<float> random_;
     Diffusion diffusion_;
 };
 

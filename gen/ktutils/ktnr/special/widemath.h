@@ -13,6 +13,12 @@
 #else
 #define KT_WIDE_LOOPS
 #endif
+/// Before a loop whose arrays do not overlap, where there are too many to find that out each time.
+#if defined(__GNUC__) && !defined(__clang__)
+#define KT_SEPARATE_ARRAYS _Pragma("GCC ivdep")
+#else
+#define KT_SEPARATE_ARRAYS
+#endif
 
 /// The natural logarithm of a number that is neither 0 nor denormal, to 4e-16 of itself. Without branches or tables, so
 /// that several are found at once.
