@@ -387,7 +387,7 @@ TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
     EXPECT_NEAR(moments[3], 0, 0.02);
     EXPECT_NEAR(moments[4], 3, 0.05);
     EXPECT_NEAR(withNext, 0, 0.004);
-    EXPECT_THAT(std::vector(values.begin(), values.begin() + 3), testing::Pointwise(testing::FloatEq(), {-1.46354f, 0.0359319f, -0.49502f}));
+    EXPECT_EQ(ktFormat("%.9g %.9g %.9g", values[0], values[1], values[2]), "-1.46354163 0.0359319188 -0.495019585");
 }
 
 TEST(WideMath, TheLogarithmIsExactToRounding) {

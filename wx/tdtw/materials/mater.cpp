@@ -177,6 +177,13 @@ void Mater::EvalParabolicGain(bool isTE, std::span<const double> N, double lambd
     }
 }
 
+bool Mater::KeepsGainSpectrum(bool isTE) const {
+    const GainSpectrumLaw& law = isTE ? gainTE : gainTM;
+    const auto& c = law.peakLambda.c;
+    return !law.gainPeakFunc.IsDefined() && !law.curvFunc.IsDefined() && !law.peakLambda.function.IsDefined() &&
+           std::all_of(c.begin() + 1, c.end(), [](double coefficient) { return coefficient == 0; });
+}
+
 double Mater::EvalNoiseLaw(const CarrierLaw& law, double N, double T) const {
     if (gainN0TE != 0) return law(T - tRef, N / gainN0TE - 1);
     ReportMissingGainLaw(*this);

@@ -85,6 +85,8 @@ public:
     /// For a row of cells of one temperature, which begins at `first` in the result.
     void EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
                            std::size_t first) const;
+    /// Whether only the height of that parabola changes with N and T.
+    bool KeepsGainSpectrum(bool isTE) const;
     /// The centre and the width (um) of the spontaneous emission.
     double EvalNoisePeak(double N, double T) const { return EvalNoiseLaw(noiseLambda, N, T); }
     double EvalNoiseWidth(double N, double T) const { return EvalNoiseLaw(noiseWidth, N, T); }

@@ -1,7 +1,8 @@
 #pragma once
 
 // For loops over many cells. What they are made of, sums, products, quotients, roots and bit patterns, rounds alike on
-// every processor, so that a run gives the same digits everywhere; the logarithms of the C library do not.
+// every processor, so that a run gives the same digits everywhere; the logarithms of the C library do not. Sources that
+// use this are compiled with -ffp-contract=off.
 
 #include <bit>
 #include <cstdint>
@@ -9,7 +10,7 @@
 /// Before a function with such loops: it is compiled for wide vectors too, and runs on those where the processor has
 /// them.
 #if defined(__x86_64__)
-#define KT_WIDE_LOOPS __attribute__((target_clones("avx2", "default")))
+#define KT_WIDE_LOOPS __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define KT_WIDE_LOOPS
 #endif
