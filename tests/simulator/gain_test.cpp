@@ -81,38 +81,84 @@ TEST_F(Amplifier, UnpumpedItAbsorbsAllLightHoweverLongItsCells) {
     }
 }
 
-TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
-    const auto measured = [](double lambda, double N) {  // 1/cm, for N in 1/um^3
+/// The gain [1/cm] of a material against the wavelength [um] and the carrier density [1/um^3].
+using MeasuredGain = double (*)(double lambda, double N);
+
+class FittedGain : public Amplifier {
+protected:
+    /// Before the guide is added. The material is called "Fitted".
+    void WriteSpectra(MeasuredGain measured, double firstLambda, double lastLambda, const std::vector<double>& densities) {
+        std::string spectra =
+            ktFormat("<negainspectrum(1,0)> 81 %g %g  3 0 60  1\n", firstLambda, lastLambda).Str();
+        for (int temperature = 0; temperature < 3; ++temperature) {
+            spectra += std::to_string(densities.size());
+            for (const double N : densities) spectra += ktFormat(" %g", N * 1e12);
+            for (int l = 0; l <= 80; ++l) {
+                for (const double N : densities)
+                    spectra += ktFormat("%s%.9g", N == densities.front() ? "\n" : " ",
+                                        measured(std::lerp(firstLambda, lastLambda, l / 80.0), N));
+            }
+            spectra += "\n";
+        }
+        folder.Write("spectra.txt", spectra);
+        folder.Write("materials.mat",
+                     *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    }
+    void Fit() {
+        TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
+        models.autoRun = true;
+        ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+        models.AcceptPendingModel();
+    }
+};
+
+TEST_F(FittedGain, FollowsTheMeasuredSpectrum) {
+    const auto measured = [](double lambda, double N) {
         const double detuning = lambda - 1.552;
         return 1500 * std::log((N + 3e5) / 1.6e6) - 4e5 * detuning * detuning * (1 - 4 * detuning);
     };
-    std::string spectra = "<negainspectrum(1,0)> 81 1.45 1.65  3 0 60  1\n";
-    for (int temperature = 0; temperature < 3; ++temperature) {
-        spectra += "10";
-        for (int n = 1; n <= 10; ++n) spectra += ktFormat(" %g", n * 5e17);
-        for (int l = 0; l <= 80; ++l)
-            for (int n = 1; n <= 10; ++n)
-                spectra += ktFormat("%s%.9g", n == 1 ? "\n" : " ", measured(1.45 + 0.0025 * l, n * 5e5));
-        spectra += "\n";
-    }
-    folder.Write("spectra.txt", spectra);
-    folder.Write("materials.mat",
-                 *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    std::vector<double> densities;
+    for (int n = 1; n <= 10; ++n) densities.push_back(n * 5e5);
+    WriteSpectra(measured, 1.45, 1.65, densities);
     AddAmplifier(100, 3);
     Do("l.layers[3].material=Fitted; s.ncellw=8; t.nxtransparency=2");
     AddSteadySource(1, 1, 1e-9);
     EXPECT_THAT(FailureOf("t.run()"), HasSubstr("Cannot find TE Lorentzian gain model for \"Fitted\""));
 
-    TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
-    models.autoRun = true;
-    ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
-    models.AcceptPendingModel();
+    Fit();
     for (const double offset : {-12, 0, 12}) {
         Set(ktFormat("o.optosig.lambdasignal.sigeltlist[1].f2=%g", offset));
         RunFor(0.15);
         const double gain = (std::log(Power(1, 2) / 1e-9) / 100 + Loss()) / Cell().dscr.confinement[0] * 1e4;
         EXPECT_NEAR(gain, measured(kLambda + offset / 1000, Cell().density[0]), 30) << offset;
     }
+}
+
+TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreCells) {
+    const auto parabola = [](double lambda, double N) {
+        const double ratio = N / kTransparency, detuning = lambda - kLambda;
+        return 1800 * ((ratio > 1 ? std::log(ratio) : ratio - 1) - 400 * detuning * detuning);
+    };
+    std::vector<double> densities{1e-2};  // there are next to none beside the ridge
+    for (int n = 1; n <= 20; ++n) densities.push_back(n * 2.5e5);
+    WriteSpectra(parabola, 1.5, 1.6, densities);
+    AddFabryPerotLaser();
+    Do("s.length=100; d.objects[2].reflcoeffte=0.7; d.objects[3].reflcoeffte=0.7; t.carrieraccelfactor=4;"
+       "t.nxtransparency=1.2; Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000");
+    const auto threshold = [&](int coreCells) {
+        std::array<double, 2> power;
+        for (const int k : {0, 1}) {
+            Set(ktFormat("s.ncellw=%d; e.f2=%d", coreCells, 10 + 5 * k));
+            RunFor(1);
+            power[k] = MeanReading("w", 0.7);
+        }
+        return 10 - power[0] * 5 / (power[1] - power[0]);
+    };
+    const double expected = threshold(16);
+    EXPECT_NEAR(threshold(32) / expected, 1, 0.05);
+    Do("l.layers[3].material=Fitted");
+    Fit();
+    for (const int coreCells : {8, 32}) EXPECT_NEAR(threshold(coreCells) / expected, 1, 0.05) << coreCells;
 }
 
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
