@@ -368,6 +368,32 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAndItsLineAtEveryTimeStep) {
     }
 }
 
+TEST_F(Amplifier, ALaserHasTheSameThresholdAndPowerAtEveryTimeStep) {
+    AddFabryPerotLaser(4);
+    Do("g.slices[1].etch=2.5; g.slices[3].etch=2.5; v.update(); s.length=100; d.objects[2].reflcoeffte=0.7;"
+       "d.objects[3].reflcoeffte=0.7; t.carrieraccelfactor=4; t.nxtransparency=1.2;"
+       "Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000");
+    const auto powerAt = [&](double current) {
+        Set(ktFormat("e.f2=%g", current));
+        RunFor(1);
+        return MeanReading("w", 0.5);
+    };
+    struct Results {
+        double emission, threshold, power;
+    };
+    std::vector<Results> results;
+    for (const int cellLength : {10, 5, 2}) {
+        Set(ktFormat("t.zstep=%d", cellLength));
+        const double emission = powerAt(1), lower = powerAt(5), power = powerAt(10);
+        results.push_back({emission, 5 - lower * 5 / (power - lower), power});
+    }
+    for (const auto& [emission, threshold, power] : results) {
+        EXPECT_NEAR(emission / results[0].emission, 1, 0.1);
+        EXPECT_NEAR(threshold / results[0].threshold, 1, 0.02);
+        EXPECT_NEAR(power / results[0].power, 1, 0.01);
+    }
+}
+
 TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
     folder.Write("materials.mat",
                  *ReadTextFile("materials.mat") +
