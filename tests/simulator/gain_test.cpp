@@ -87,9 +87,9 @@ using MeasuredGain = double (*)(double lambda, double N);
 class FittedGain : public Amplifier {
 protected:
     /// Before the guide is added. The material is called "Fitted".
-    void WriteSpectra(MeasuredGain measured, double firstLambda, double lastLambda, const std::vector<double>& densities) {
-        std::string spectra =
-            ktFormat("<negainspectrum(1,0)> 81 %g %g  3 0 60  1\n", firstLambda, lastLambda).Str();
+    void WriteSpectra(MeasuredGain measured, double firstLambda, double lastLambda,
+                      const std::vector<double>& densities) {
+        std::string spectra = ktFormat("<negainspectrum(1,0)> 81 %g %g  3 0 60  1\n", firstLambda, lastLambda).Str();
         for (int temperature = 0; temperature < 3; ++temperature) {
             spectra += std::to_string(densities.size());
             for (const double N : densities) spectra += ktFormat(" %g", N * 1e12);
@@ -356,10 +356,10 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAndItsLineAtEveryTimeStep) {
             const ZEltDscr& dscr = Cell().dscr;
             const CoreCellDscr& core = dscr.cells[0];
             const double N = Cell().density[0], index = core.material->nr(core.mx, core.my, kLambda, 25);
-            const double share = kLambda * kLambda * dscr.confinement[0] / (8 * physics::kPi * index * index * core.area);
+            const double share =
+                kLambda * kLambda * dscr.confinement[0] / (8 * physics::kPi * index * index * core.area);
             const double photonsPerSecond = core.area * 100 * N * core.material->Rtsr(N) * 1e12;
-            const double emitted =
-                photonsPerSecond * kElementaryCharge * kPhotonVolts * share * std::exp(-Loss() * 45);
+            const double emitted = photonsPerSecond * kElementaryCharge * kPhotonVolts * share * std::exp(-Loss() * 45);
             const double widthInGHz = physics::kLightSpeedUmPerNs * lineWidth / (kLambda * kLambda);
             ASSERT_LT(std::abs(ModalGain()) * 100, 0.15);
             EXPECT_NEAR(power / emitted, 1, 0.1) << material << cellLength;
@@ -464,7 +464,8 @@ TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
 
 TEST(WideMath, TheLogarithmIsExactToRounding) {
     for (double x = 1e-300; x < 1e300; x *= 1.37) EXPECT_NEAR(WideLog(x) / std::log(x), 1, 5e-16) << x;
-    for (double x = 0.6; x < 1.6; x += 0.000137) EXPECT_NEAR(WideLog(x), std::log(x), 4e-16 * std::abs(std::log(x))) << x;
+    for (double x = 0.6; x < 1.6; x += 0.000137)
+        EXPECT_NEAR(WideLog(x), std::log(x), 4e-16 * std::abs(std::log(x))) << x;
 }
 
 }  // namespace

@@ -23,7 +23,8 @@ PeakGainLaw GetPeakGainLaw(const MaterB& material, bool isTE) {
     if (isTE)
         return {material.gainN0TE, material.gainSlopeTE, material.gainOrderTE, material.gainPolyTE,
                 material.gainPerLengthTE};
-    return {material.gainN0TM, material.gainSlopeTM, material.gainOrderTM, material.gainPolyTM, material.gainPerLengthTM};
+    return {material.gainN0TM, material.gainSlopeTM, material.gainOrderTM, material.gainPolyTM,
+            material.gainPerLengthTM};
 }
 
 /// The logarithm of N/N0, and its tangent below transparency: the logarithm would absorb without limit.
@@ -64,7 +65,8 @@ KT_WIDE_LOOPS void EvalPlainParabolas(const PeakGainLaw& law, const GainSpectrum
                                       std::span<const double> N, double lambda, double dT, MaterGainCells& result,
                                       std::size_t first) {
     const double scale = law.slope * law.N0, curvature = spectrum.curvCoef * scale, perN0 = 1 / law.N0;
-    const double lambdaAtN0 = spectrum.peakLambda(dT, 0), byX = spectrum.peakLambda.c[1], byX2 = spectrum.peakLambda.c[2];
+    const double lambdaAtN0 = spectrum.peakLambda(dT, 0), byX = spectrum.peakLambda.c[1],
+                 byX2 = spectrum.peakLambda.c[2];
     double *peak = &result.peak[first], *peakLambda = &result.peakLambda[first], *gain = &result.gain[first];
     for (std::size_t i = 0; i < N.size(); ++i) {
         const double ratio = N[i] * perN0;

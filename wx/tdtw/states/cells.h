@@ -20,7 +20,7 @@ struct XSection;
 struct CoreCellDscr {
     const Mater* material = nullptr;
     double mx = 0, my = 0;        ///< its composition
-    std::vector<double> overlap;   ///< by mode: its part of the confinement factor
+    std::vector<double> overlap;  ///< by mode: its part of the confinement factor
     std::vector<double> emission;  ///< by mode: the share of its radiative recombinations that enters each direction
     double area = 0;              ///< across the guide
     double volume = 0;

@@ -137,7 +137,8 @@ bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
             peak, section.name.Chars(), MeanDensity(site, site.group.modes.front()));
         return false;
     }
-    const double width = physics::kPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
+    const double width =
+        physics::kPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
     noise_ = {peak, sharpness, NoiseLine(2 / width, std::polar(1.0, phase))};
     return true;
 }

@@ -5,12 +5,12 @@
 
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/steps/contactplace.h"
 #include "wx/tdtw/steps/diffusion.h"
 #include "wx/tdtw/steps/noise.h"
-#include "ktnr/special/widemath.h"
 
 /// The carriers of one section. The materials give their rates per ps, the modulators theirs per ns.
 class CarrierStep::Section {

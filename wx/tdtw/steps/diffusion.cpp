@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "wx/tdtw/materials/mater.h"
 #include "ktnr/special/widemath.h"
+#include "wx/tdtw/materials/mater.h"
 
 Diffusion::Diffusion(const SectionStateDscr& dscr, double picoseconds) : dscr_(dscr) {
     for (auto* byCell : {&constant_, &slope_, &profile_, &coefficient_, &lost_, &fromNext_})
@@ -84,6 +84,5 @@ void Diffusion::SpreadProfile() {
 
 KT_WIDE_LOOPS void Diffusion::Flow(std::vector<double>& density) {
     for (std::size_t i = 1; i < profile_.size(); ++i) flow_[i] = exchange_[i] * (profile_[i - 1] - profile_[i]);
-    for (std::size_t i = 0; i < profile_.size(); ++i)
-        density[i] += flow_[i] - flow_[i + 1] - lost_[i] * profile_[i];
+    for (std::size_t i = 0; i < profile_.size(); ++i) density[i] += flow_[i] - flow_[i + 1] - lost_[i] * profile_[i];
 }

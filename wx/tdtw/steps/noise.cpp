@@ -7,8 +7,8 @@
 #include <cstdint>
 
 #include "common/numbers/constants.h"
-#include "wx/tdtw/signals/runrandom.h"
 #include "ktnr/special/widemath.h"
+#include "wx/tdtw/signals/runrandom.h"
 
 namespace {
 
@@ -36,7 +36,8 @@ inline float ShortSine(float x) {
 
 inline float ShortCosine(float x) {
     const float q = -x * x;
-    return 1 + q * (1 / 2.f + q * (1 / 24.f + q * (1 / 720.f + q * (1 / 40320.f + q * (1 / 3628800.f + q / 479001600.f)))));
+    return 1 +
+           q * (1 / 2.f + q * (1 / 24.f + q * (1 / 720.f + q * (1 / 40320.f + q * (1 / 3628800.f + q / 479001600.f)))));
 }
 
 KT_WIDE_LOOPS void Draw(RunRandom& random, NormalPoints& points) {

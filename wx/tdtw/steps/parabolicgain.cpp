@@ -18,9 +18,9 @@ public:
           leastGain_(1e-4 / constants.lambda0),
           cells_(setting.dscr.numCoreCells),
           shapes_(static_cast<std::size_t>(setting.dscr.GetNumSteps()) * state.nModes),
+          keepsShapes_(!isModulator_),
           lines_(setting.dscr.GetNumSteps()) {
         CheckGainUnits();
-        keepsShapes_ = !isModulator_;
         for (const ActiveGroup& group : groups) {
             FindMaterialRows(group);
             for (const ActiveMode& mode : group.modes)
@@ -47,10 +47,11 @@ public:
             material->EvalParabolicGain(mode.usesTEGain, density.subspan(firstCell, count), constants.lambda0, T,
                                         cells_, firstCell);
             if (error) [[unlikely]]
-                return FailAt(group, z, firstCell);
+                return FailAtCell(group, z, firstCell);
         }
         if (isModulator_) ApplyVoltages(group);
-        std::ranges::transform(cells_.gain, centreGain.begin(), [&](double gain) { return unit_ * gain; });
+        const std::size_t end = group.firstCell + group.dscr.numSteps * group.dscr.cells.size();
+        for (std::size_t i = group.firstCell; i < end; ++i) centreGain[i] = unit_ * cells_.gain[i];
         return true;
     }
 
@@ -81,9 +82,7 @@ public:
         return line.filter(Phasor(mode.lossFactor, phase + line.phase), light);
     }
 
-    NoiseLine GetNoiseLine(const ActiveSite& site) const {
-        return {lines_[site.z].width, lines_[site.z].centre};
-    }
+    NoiseLine GetNoiseLine(const ActiveSite& site) const { return {lines_[site.z].width, lines_[site.z].centre}; }
 
 private:
     struct GainLine {
@@ -125,9 +124,9 @@ private:
     }
 
     /// The core cell counts from the beginning of the section.
-    bool FailAt(const ActiveGroup& group, int z, int cell) {
+    bool FailAtCell(const ActiveGroup& group, int z, int cell) {
         return ForEachSite(group, [&](const ActiveSite& site) {
-            return site.z != z || ActiveOptics::FailAt(site, cell - site.firstCell);
+            return site.z != z || FailAt(site, cell - site.firstCell);
         });
     }
 
@@ -165,7 +164,7 @@ private:
                 "Gain peak (%.4gum) was outside free spectral range in sec %s\nNe was %.4g/um3\n"
                 "Please move lambdaCentre, decrease zstep or adjust gain model",
                 peakLambda, section.name.Chars(), MeanDensity(site, mode));
-            return ActiveOptics::FailAt(site);
+            return FailAt(site);
         }
         centreLambda_ = peakLambda;
         centre_ = std::polar(1.0, phase);
@@ -177,7 +176,7 @@ private:
             "gain*zstep was %.2g - limit is 4. Either zstep is too small or maybe electrical system has gone "
             "unstable\n",
             gain);
-        return ActiveOptics::FailAt(site);
+        return FailAt(site);
     }
 
     /// A material gives its gain per length or per time.
@@ -204,9 +203,9 @@ private:
     double leastGain_;
     std::vector<std::vector<MaterialRow>> rows_;  // by group
     MaterGainCells cells_;
-    bool keepsShapes_ = true;  // the materials do, so that they need to be found only once
-    bool hasShapes_ = false;
     std::vector<ModalShape> shapes_;  // by z-cell and mode
+    bool keepsShapes_;                // so that one step finds them for all
+    bool hasShapes_ = false;
     std::vector<GainLine> lines_;     // by z-cell, for the mode at hand
     // Most materials keep their peak in one place.
     double centreLambda_ = constants.lambda0;

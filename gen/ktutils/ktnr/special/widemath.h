@@ -34,8 +34,10 @@ inline double WideLog(double x) {
     // ln fraction = 2 artanh s
     constexpr double kLn2 = 0.6931471805599453;
     const double s = (fraction - 1) / (fraction + 1), q = s * s;
-    const double rest = 1 / 3. + q * (1 / 5. + q * (1 / 7. + q * (1 / 9. + q * (1 / 11. +
-                        q * (1 / 13. + q * (1 / 15. + q * (1 / 17. + q / 19.)))))));
+    const double rest =
+        1 / 3. +
+        q * (1 / 5. +
+             q * (1 / 7. + q * (1 / 9. + q * (1 / 11. + q * (1 / 13. + q * (1 / 15. + q * (1 / 17. + q / 19.)))))));
     return exponent * kLn2 + 2 * (s + s * q * rest);
 }
 
