@@ -63,6 +63,7 @@ private:
         std::vector<double> a, b, c;
     };
 
+    /// The counts are mean ones, also that which the light takes its noise from: it has the chance in itself.
     KT_WIDE_LOOPS void InjectAndRecombine() {
         CoreCellData& cells = state_.cells;
         KT_SEPARATE_ARRAYS
