@@ -133,3 +133,21 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     EXPECT_FALSE(ReadRecord(node, Replaced(record, "2 0.5", "0 0.5")));
     EXPECT_THAT(TakeError(), HasSubstr("width is <= zero"));
 }
+
+TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {
+    RWGuide& guide = AddGuide("G", {{1, 1.444}, {0.22, 3.4777}, {1, 1.444}}, 0.45);
+    Do("g.copyslab(1); g.insertslice(1); g.pasteslabref(1); g.insertslice(3); g.pasteslabref(3)");
+    for (const char* slice : {"1", "3"})
+        Do(std::string("Ref& s = g.slices[") + slice + "]; s.width=1.275; s.etch=1.22");
+    Do("v.svp.solvid=71; v.rvp.mintefrac=0; v.rvp.maxnmodes=2");
+    for (const auto& [cells, error] : {std::pair("60", 0.015), std::pair("120", 0.004)}) {
+        Do(std::string("v.rvp.nx=") + cells + "; v.rvp.ny=" + cells);
+        ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
+        const std::vector<ModeParams> modes = CalcModeParams(guide, {{1}, {1}}, 1.55, 25);
+        EXPECT_NEAR(modes.at(0).groupIndex / 4.150, 1, error);
+        EXPECT_NEAR(modes.at(1).groupIndex / 3.528, 1, error);
+    }
+    // The energy gives the same as the change of the index with the wavelength.
+    EXPECT_NEAR(CalcModeParams(guide, {{1}, {}}, 1.55, 25).at(0).groupIndex,
+                Number("v.list[1].modedata.update(1); v.list[1].modedata.neffg"), 0.01);
+}

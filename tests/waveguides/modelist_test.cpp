@@ -178,6 +178,37 @@ TEST_P(ModeList, ADamagedStateFileCostsOnlyASearch) {
     }
 }
 
+TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem) {
+    for (const char* autorun : {"1", "0"}) {
+        Solves(std::string("s.layers[2].cfseg=1; e.rvp.autorun=") + autorun);
+        const double gammaE = Number("e.list[1].modedata.update(); e.list[1].modedata.gammaE");
+        Do("e.setstate(1,0)");
+        const std::vector<double> expected = ActiveIndices();
+        Saved();
+        std::string states = folder.Read("p_prj.sta");
+        const std::size_t version = states.find("wgEVlist") + 16;
+        ASSERT_EQ(states.at(version), 20);
+        states[version] = 19;
+        folder.Write("p_prj.sta", states);
+
+        lines.warnings.clear();
+        Open();
+        Do("Ref& v = p.findnode(V)");
+        Name("G");
+        Do("Ref& s = g.slices[2]");
+        EXPECT_EQ(lines.warnings, "");
+        EXPECT_EQ(Number("e.list[1].modedata.gammaE"), 0);
+        lines.messages.clear();
+        for (int stage = 1; stage <= WGuide::kNumCalcObjects; ++stage) Guide().GetCalcObject(stage)->Update();
+        EXPECT_THAT(lines.messages, HasSubstr("found mode"));
+        EXPECT_THAT(ActiveIndices(), Pointwise(DoubleNear(1e-8), expected));
+        EXPECT_FALSE(Solves());
+        EXPECT_EQ(Number("e.list[1].state"), 0);
+        EXPECT_NEAR(Number("e.list[1].modedata.update(); e.list[1].modedata.gammaE"), gammaE, 1e-6);
+        Do("e.unalloc()");
+    }
+}
+
 TEST_P(ModeList, AFullDiskUnderTheCacheIsReportedAndLosesNoMode) {
     {
         const FullDisk disk(100);

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "common/numbers/constants.h"
 #include "wx/tdtw/gratings/gratingdef.h"
 #include "wx/tdtw/models/modeselection.h"
+#include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/modes/modeintegrals.h"
 #include "wx/wglib/modes/wgeval.h"
-#include "wx/wglib/profiles/wgvmprofile.h"
 #include "wx/wglib/slab/slabmode.h"
 #include "wx/wglib/slab/slabsolver.h"
 
@@ -90,6 +92,18 @@ Complex TidyComplex(Complex value) {
     return {im * kNegligible > re ? 0 : value.real(), re * kNegligible > im ? 0 : value.imag()};
 }
 
+std::vector<double> PowerSharesOfSlices(RWGuide& guide, const wgEval& mode) {
+    wgEngineCache engines(&guide);
+    std::vector<double> shares;
+    for (const std::vector<wgLayerSums>& slice : wgIntegrateOverLayers(mode, *engines.GetEngine(mode.svp.solvid))) {
+        shares.push_back(0);
+        for (const wgLayerSums& layer : slice) shares.back() += layer.power;
+    }
+    const double total = std::reduce(shares.begin(), shares.end());
+    for (double& share : shares) share = total != 0 ? share / total : 0;
+    return shares;
+}
+
 CouplingLayer& FindOrAddLayer(std::vector<CouplingLayer>& layers, double bottom, double top) {
     for (CouplingLayer& layer : layers)
         if (std::abs(layer.bottom - bottom) < kSameHeight && std::abs(layer.top - top) < kSameHeight) return layer;
@@ -164,11 +178,9 @@ std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer,
 
 bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile, const GratingReference& reference,
                          std::vector<CouplingLayer>& layers, ktNameSpace* nameSpace) {
-    const wgVMProfile* field = mode.profile.GetVMP();
-    if (!field) CodeError("CalcGratingCoupling: the mode has no profile", __FILE__, __LINE__);
+    const std::vector<double> powerShares = PowerSharesOfSlices(guide, mode);
     const auto polarisation = GetPolarisation(mode) == kTELike ? SlabPolarisation::kTE : SlabPolarisation::kTM;
 
-    double left = 0;
     for (int slice = 1; slice <= guide.slices.size() && !error; ++slice) {
         wgSlabWG slab;
         guide.GetSliceSlab(slab, slice);
@@ -177,8 +189,6 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
         slab.SetWavelength(mode.svp.lambda, guide.materbase, guide.temp);
         const SlabStack stack = SlabStack::From(slab);
         const double width = guide.slices[slice].width;
-        const double powerShare = ModePowerInRange(*field, left, left + width);
-        left += width;
 
         double top = 0;
         for (int i = 1; i <= slab.layers.size(); ++i) {
@@ -190,26 +200,11 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
             if (!coupling) return false;
             CouplingLayer& sum = FindOrAddLayer(layers, bottom, top);
             Describe(sum, profile, mode, nameSpace);
-            AddSlice(sum, *coupling, layer.cfseg, powerShare, area);
+            AddSlice(sum, *coupling, layer.cfseg, powerShares[slice - 1], area);
         }
     }
     if (layers.empty() && !error) wlprintf("No gratings found\n");
     return !error;
-}
-
-double ModePowerInRange(const wgVMProfile& profile, double x0, double x1) {
-    const wgGrid& grid = profile.GetGrid();
-    double inRange = 0, total = 0;
-    wgVMPRowBuffer row;
-    for (int i = 0; i <= grid.nx && profile.GetRow(row, i); ++i) {
-        double density = 0;
-        for (int j = 0; j <= grid.ny; ++j) density += row.PowerDensity(j);
-        const double from = std::max(grid.X(i) - grid.dx() / 2, grid.xmin);
-        const double to = std::min(grid.X(i) + grid.dx() / 2, grid.xmax);
-        total += density * (to - from);
-        inRange += density * std::max(0.0, std::min(to, x1) - std::max(from, x0));
-    }
-    return total != 0 ? inRange / total : 0;
 }
 
 std::vector<GratingReference> GetGratingReferences(const WGuide* guide) {

@@ -40,7 +40,7 @@ std::optional<double> EffIdxField::GetPower() const {
     return sum * std::sqrt(lateral_.betaSquared) / (kZ0 * k0_ * k0_ * k0_);
 }
 
-EffIdxField::Factors EffIdxField::GetFactors(int slice, double x) const {
+EffIdxField::Factors EffIdxField::GetFactors(int slice, double f, double slope) const {
     const double b2 = lateral_.betaSquared, beta = std::sqrt(std::abs(b2)), kk = k0_ * k0_;
     const double signedBeta = b2 > 0 ? beta : -beta;  // below cut-off a factor i has gone into the phase flags
     const bool quasiTE = family_ == EffIdxFamily::kQuasiTE;
@@ -50,8 +50,6 @@ EffIdxField::Factors EffIdxField::GetFactors(int slice, double x) const {
         return {.ey = -b2 * beta / kk, .ez = b2 / kk, .hx = b2 / (k0_ * kZ0)};
     }
 
-    double f, slope;
-    lateral_.evalSWGField(x, f, slope);
     const double eps = lateral_.layers[slice].eps1, main = MainWavenumberSquared(slice);
     if (quasiTE) {
         return {.ex = f * main / (kk * eps),
@@ -98,7 +96,9 @@ void EffIdxField::Sample(double x, double y0, double y1, int n, wgFieldLine& lin
 
     const int slice = static_cast<int>(&lateral_.LayerAt(x) - lateral_.layers.data());
     PrepareColumn({slice, y0, y1, n});
-    const Factors factors = GetFactors(slice, x);
+    double f, lateralSlope;
+    lateral_.evalSWGField(x, f, lateralSlope);
+    const Factors factors = GetFactors(slice, f, lateralSlope);
     auto& [ex, ey, ez, hx, hy, hz] = line.values;
     for (int k = 0; k <= n; ++k) {
         const auto& [g, slope, eps1, eps2] = points_[k];
@@ -109,4 +109,36 @@ void EffIdxField::Sample(double x, double y0, double y1, int n, wgFieldLine& lin
         hy[k] = factors.hy * (quasiTE ? g : slope);
         hz[k] = factors.hz * (quasiTE ? slope : g);
     }
+}
+
+wgLayerTable EffIdxField::Integrate(const std::vector<wgStrip>& strips) const {
+    const auto squared = [](const LayerField& field) { return field.thickness > 0 ? layerOverlap(field, field) : 0; };
+    const bool quasiTE = family_ == EffIdxFamily::kQuasiTE;
+
+    wgLayerTable table;
+    for (const wgStrip& strip : strips) {
+        const wgSwgModeR::Layer& slice = lateral_.layers[strip.slice];
+        const LayerField across = slice.field.Between(strip.left - slice.start, strip.right - slice.start);
+        const double f2 = lateralPlaneWave_ ? strip.Width() : squared(across);
+        const double slope2 = lateralPlaneWave_ ? 0 : squared(across.Derivative());
+        const Factors ofF = GetFactors(strip.slice, 1, 0), ofSlope = GetFactors(strip.slice, 0, 1);
+        const auto acrossStrip = [&](double Factors::*a, double Factors::*b) {
+            return ofF.*a * ofF.*b * f2 + ofSlope.*a * ofSlope.*b * slope2;
+        };
+        const double ex2 = acrossStrip(&Factors::ex, &Factors::ex), ey2 = acrossStrip(&Factors::ey, &Factors::ey);
+        const double ez2 = acrossStrip(&Factors::ez, &Factors::ez);
+        const double power =
+            quasiTE ? acrossStrip(&Factors::ex, &Factors::hy) : -acrossStrip(&Factors::ey, &Factors::hx);
+
+        std::vector<wgLayerSums>& sums = table.emplace_back();
+        for (const wgSwgModeR::Layer& layer : slices_.VerticalField(strip.slice, family_, order_).layers) {
+            const double g2 = squared(layer.field), slopeOfG2 = squared(layer.field.Derivative());
+            if (quasiTE)
+                sums.push_back({ex2 * g2, ey2 * slopeOfG2, ez2 * g2, power * g2});
+            else
+                sums.push_back({0, ey2 * g2 / (layer.eps2 * layer.eps2), ez2 * slopeOfG2 / (layer.eps1 * layer.eps1),
+                                power * g2 / layer.eps2});
+        }
+    }
+    return table;
 }

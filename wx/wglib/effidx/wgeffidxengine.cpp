@@ -286,6 +286,11 @@ void wgEffIdxEngineR::AmplitudeLine(double x, double y0, double y1, int n, wgFie
     if (!error) static_cast<EffIdxField&>(*line.workSpace).Sample(x, y0, y1, n, line);
 }
 
+wgLayerTable wgEffIdxEngineR::IntegrateOverLayers(const std::vector<wgStrip>& strips) {
+    const std::unique_ptr<EffIdxField> field = MakeField();
+    return field ? field->Integrate(strips) : wgLayerTable();
+}
+
 int wgEffIdxEngineR::AreEqual(const wgEval& a, const wgEval& b) {
     const std::optional<EffIdxSolution> first = EffIdxSolution::From(a), second = EffIdxSolution::From(b);
     if (!first || !second || a.svp.solvid != b.svp.solvid) {

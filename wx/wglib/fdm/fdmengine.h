@@ -6,7 +6,7 @@
 //     modesearch.cpp   their operators (fdmoperator.h), split by parity (mirrorblocks.h), and the eigenvalues of
 //                      these from the top down (fallingspectrum.h)
 //     polishing.cpp    one mode again, from an earlier one
-//     fdmengine.cpp    settings, state, and the fields of the current mode (fdmfields.h)
+//     fdmengine.cpp    settings, state, and the fields of the current mode (fdmfields.h, layerintegrals.h)
 
 #include <optional>
 #include <vector>
@@ -36,6 +36,7 @@ public:
     int AreEqual(const wgEval& a, const wgEval& b) override;
 
     void PrepareEval(wgEval& /*mode*/) override {}
+    wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& strips) override;
     void CalcModeData(wgModeData& data, int& flags) override;
     void AmplitudeLine(double x, double y0, double y1, int n, wgFieldLine& line, int components) override;
 

@@ -35,8 +35,14 @@ public:
     /// For a guided value.
     RoundModeField(const StepIndexFibre& fibre, double betaSquared);
     Value At(double r) const;
+    /// The integrals of the squares over the radii between two values, times the radius. Both lie on the same side of
+    /// the core's edge.
+    Value IntegrateSquares(double from, double to) const;
 
 private:
+    /// What IntegrateSquares takes the difference of.
+    Value Antiderivative(double r, bool inCore) const;
+
     double radius_;
     double u_;
     double w_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "common/numbers/constants.h"
 #include "wx/wglib/engines/wgengineregistry.h"
@@ -100,6 +101,27 @@ void wgSMFEngine::GetMatrix(Array1d<Matrix<double>>& matrices, double eigenvalue
                             const wgRivexParms& /*options*/) {
     BuildMatrix(eigenvalue);
     matrices[1] = matrix;
+}
+
+wgLayerTable wgSMFEngine::IntegrateOverLayers(const std::vector<wgStrip>& /*strips*/) {
+    const FWGuide* fibre = error ? nullptr : GetFibre();
+    if (!fibre) return {};
+    if (!betaSquared_ || !fibre_.IsGuided(*betaSquared_)) {
+        error.set("unable to build profile\n");
+        return {};
+    }
+
+    const RoundModeField field(fibre_, *betaSquared_);
+    std::vector<wgLayerSums> rings;
+    double radius = 0;
+    for (const wgLayer& layer : fibre->layers) {
+        const double inner = std::exchange(radius, radius + layer.size);
+        const auto [transverse, longitudinal] = field.IntegrateSquares(inner, radius);
+        const double main = physics::kTwoPi * transverse;
+        rings.push_back({polarisation_ == kAlongX ? main : 0, polarisation_ == kAlongY ? main : 0,
+                         physics::kPi * longitudinal, fibre_.ncore / physics::kVacuumImpedance * main});
+    }
+    return {rings};
 }
 
 void wgSMFEngine::AmplitudeLine(double x, double y0, double y1, int n, wgFieldLine& line, int /*components*/) {

@@ -22,6 +22,7 @@ public:
     WGuide* GetWGuide() override { return workGuide.get(); }
     void FindModes(const wgRivexParms& options, const wgSolverParms& parms, const wgProgressFn& progress,
                    const wgFoundModeFn& onFound, wgEVsearchContext& context) override;
+    wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& strips) override;
     void CalcModeData(wgModeData& data, int& flags) override;
 
     void BuildMatrix(double eigenvalue) override;

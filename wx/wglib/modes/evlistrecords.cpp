@@ -197,8 +197,12 @@ bool wgEVlist::ReadState(FILE* file, int version) {
 
     CheckSum generatorSum, stateSum;
     if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
-    generator.SetCheckSum(generatorSum);
     stateStage.SetCheckSum(stateSum);
+    isOutdated_ = version<wgEval::kWithLayerFields&& * count> 0;
+    if (isOutdated_)
+        run = {};
+    else
+        generator.SetCheckSum(generatorSum);
     return true;
 }
 

@@ -15,7 +15,7 @@ namespace {
 
 /// The stage that decides which modes there are.
 Updatable& SourceOfModes(wgEVlist& list) {
-    return list.rvp.autorun ? static_cast<Updatable&>(list.generator) : list.stateStage;
+    return list.rvp.autorun || list.IsOutdated() ? static_cast<Updatable&>(list.generator) : list.stateStage;
 }
 
 /// Visits the active modes, which have the list's resolution and an engine cache meanwhile.

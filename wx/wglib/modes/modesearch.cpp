@@ -218,6 +218,8 @@ void wgEVlist::Regenerate() {
         return;
     }
 
+    const List<wgActiveEVtype> outdated = isOutdated_ ? entries : List<wgActiveEVtype>();
+    isOutdated_ = false;
     // Only the modes of these inputs stay, and the search decides anew which of them are active.
     if (run.inputs != inputs) Clear();
     for (int n = entries.size(); n >= 1; --n) {
@@ -234,6 +236,37 @@ void wgEVlist::Regenerate() {
     for (int active = 0; wgActiveEVtype & entry : entries) {
         if (entry.state == wgActiveEVtype::kActive && wanted > 0 && ++active > wanted)
             ChangeState(entry, wgActiveEVtype::kInactive);
+    }
+    if (outdated.empty()) return;
+    if (!error) return TakeOverChoices(outdated);
+    entries = outdated;
+    run = {};
+    isOutdated_ = true;
+}
+
+void wgEVlist::TakeOverChoices(const List<wgActiveEVtype>& outdated) {
+    constexpr double kLargestIndexDifference = 0.02;
+    const bool canFindSingleModes = wgCalcEngines.GetInfo(svp.solvid).refinable;
+    std::vector<wgActiveEVtype*> found;
+    for (wgActiveEVtype& entry : entries) found.push_back(&entry);
+
+    for (const wgActiveEVtype& old : outdated) {
+        if (old.state == wgActiveEVtype::kBad || !IsEvalCurrent(old.mode)) continue;
+        const auto distance = [&](const wgActiveEVtype* entry) {
+            const bool isSamePolarisation = (entry->mode.modedata.tefrac > 50) == (old.mode.modedata.tefrac > 50);
+            return isSamePolarisation ? std::abs(entry->mode.getBeta() - old.mode.getBeta()) / old.mode.ko() : 1e50;
+        };
+        const auto nearest = std::ranges::min_element(found, {}, distance);
+        if (nearest != found.end() && distance(*nearest) < kLargestIndexDifference) {
+            if ((*nearest)->state != wgActiveEVtype::kBad) ChangeState(**nearest, old.state);
+            found.erase(nearest);
+        } else if (canFindSingleModes) {
+            // It was found on its own, outside the window of the search.
+            int position = 1;
+            while (position <= entries.size() && entries[position].mode.GetEvReal() > old.mode.GetEvReal()) ++position;
+            entries.insert(position, old);
+            run = {};
+        }
     }
 }
 

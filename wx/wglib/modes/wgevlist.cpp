@@ -121,6 +121,7 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     overlapMatrix = other.overlapMatrix;
     evlisterr = other.evlisterr;
     currentSum_ = other.currentSum_;
+    isOutdated_ = other.isOutdated_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -210,6 +211,7 @@ void wgEVlist::Clear() {
     run = {};
     lastInserted = 0;
     generator.SetCheckSum({});
+    isOutdated_ = false;
     stateModified = true;
 }
 
