@@ -13,13 +13,14 @@
 
 namespace {
 
-/// With the ridge, the gratings and the quarter-wave shift of examples/dfb_laser.py. `w` reads the power of one end.
+/// With the ridge, the gratings and the quarter-wave shift of examples/dfb_laser.py, but all of the spontaneous emission.
+/// `w` reads the power of one end.
 void AddLaser(ScriptedCircuit& circuit, long cellLength, long coreCells) {
     circuit.AddRidgeGuide();
     const double period = 1.55 / (2 * circuit.Number("v.list[1].neff()"));
     for (int section : {1, 3}) {  // each drive is an object too
         circuit.AddGainSection(150, static_cast<int>(coreCells));
-        circuit.Do(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.006,0);"
+        circuit.Do(ktFormat("s.sponbetana=\"\"; Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.006,0);"
                             "Ref& i%d = d.addcurrdrive(1,%d,1); Ref& r%d = i%d.elecsig.insert(RAMP,1); r%d.tw=1000",
                             period, section, section, section, section, section)
                        .Str());

@@ -132,6 +132,12 @@ TEST_F(FittedGain, FollowsTheMeasuredSpectrum) {
         const double gain = (std::log(Power(1, 2) / 1e-9) / 100 + Loss()) / Cell().dscr.confinement[0] * 1e4;
         EXPECT_NEAR(gain, measured(kLambda + offset / 1000, Cell().density[0]), 30) << offset;
     }
+
+    // A saved state holds the filters, so that the light goes on as it was.
+    const double power = Power(1, 2);
+    Do("t.inistatefile=on; t.savestate(); t.inistatetype=1");
+    RunFor(0.0005);
+    EXPECT_NEAR(Power(1, 2) / power, 1, 1e-3);
 }
 
 TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreCells) {
