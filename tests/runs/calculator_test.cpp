@@ -6,6 +6,7 @@
 #include "common/numbers/constants.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/scriptnames.h"
+#include "wx/tdtw/peaktrack/peaktracker.h"
 
 namespace {
 
@@ -107,6 +108,25 @@ TEST_F(Calculator, AMonitorsRecordIsPublishedAndWritten) {
                                           " 0.0001200831             0             0\n"));
     EXPECT_EQ(std::ranges::count(text, '\n'), steps + 2);
     EXPECT_THAT(FailureOf("t.rundata.smallsig.run()"), HasSubstr("modulationIdx=1 out of range"));
+}
+
+TEST_F(Calculator, ARecordWrittenInTheMidstOfARunIsCompleteToItsLastStep) {
+    AtStep(30, [&] { run.WriteMonitorRecord(1, 1, MonitorFormat::realAndImaginary, "field.txt"); });
+    Do("t.run()");
+    const std::complex<double> last = run.monitors[1].fields[0][30];
+    ASSERT_GT(std::norm(last), 3e-3);
+    EXPECT_THAT(folder.Read("field.txt"),
+                testing::EndsWith(ktFormat("%13.7g %13.7g %13.7g\n", run.tt[30], last.real(), last.imag()).Str()));
+}
+
+TEST_F(Calculator, ThePeakTrackerFollowsTheLinesOfTheLastSpectra) {
+    EXPECT_THAT(FailureOf("t.rundata.peaktracker.scan()"), HasSubstr("No data available"));
+    Do("t.totaltime=0.2; t.run(); a.buildspectravst(); Ref& peaks = t.rundata.peaktracker; peaks.calcsmsr()");
+    const List<PeakData>& lines = At<ktPeakTracker>("peaks").GetLines();
+    const auto height = [](const PeakData& line) { return line.Covers(1) ? line.GetHeight(1) : 0; };
+    EXPECT_NEAR(std::ranges::max_element(lines, {}, height)->GetPosition(1), 1, 0.15) << "nm, as the source";
+    Do("a.buildspectrum()");
+    EXPECT_TRUE(lines.empty()) << "those of other spectra";
 }
 
 TEST_F(Calculator, AReadingThatIsNoNumberStopsTheRunAndIsNotRecorded) {

@@ -117,7 +117,7 @@ double ContactInstrument::Measure(const CLDevice& device, const TDRunData&) {
     switch (what) {
         case kVoltage: return contact.GetCellVoltage(cell_);
         case kLongitudinalCurrent: return contact.branchCurrent[cell_] * kToMilli;
-        case kJunctionCurrent: return contact.shuntCurrent[cell_] * kToMilli;
+        case kJunctionCurrent: return contact.GetJunctionCurrent(cell_) * kToMilli;
         default: return 0;
     }
 }

@@ -42,6 +42,19 @@ void Follow(Value& filtered, Value value, double retention) {
 
 }  // namespace
 
+void PortInstrument::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    ktParameter<double>* time = GetResponseTime();
+    if (!time || element.getScalarPtr() != time) return Instrument::SetParam(element, value, path);
+    const ktParameter<double> before = *time;
+    KTObject::SetParam(element, value, path);
+    // An expression that cannot be evaluated yet stays.
+    if (!error && time->GetFault().Empty() && !(*time > kShortestResponse)) {
+        *time = before;
+        error.set("The response time of an instrument must be greater than 0.\n");
+    }
+    AnnounceChangeTo(GetOwner());
+}
+
 bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention) {
     if (!(responseTime > kShortestResponse)) return Refuse("instrument/%s : responseTime out of range\n", name);
     retention = std::exp(-run.dt / responseTime);

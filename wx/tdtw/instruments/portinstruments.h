@@ -11,11 +11,16 @@
 /// Watches the light at a port.
 class PortInstrument : public Instrument {
 public:
+    /// Refuses a response time too short.
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
+
     PortPlace place;  ///< set by the launcher
 
 protected:
     using Instrument::Instrument;
 
+    /// Null for a kind that has none.
+    virtual ktParameter<double>* GetResponseTime() { return nullptr; }
     /// The share of its value that a filter with this response time keeps over one step. False, with a warning under
     /// that name, for a time too short.
     static bool FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention);
@@ -59,6 +64,7 @@ public:
 
 protected:
     void OnPublish() override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     void CopySettings(const Instrument& other) override;
     bool HasSameSettings(const Instrument& other) const override;
@@ -88,6 +94,7 @@ public:
 
 protected:
     void OnPublish() override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     void CopySettings(const Instrument& other) override;
     bool HasSameSettings(const Instrument& other) const override;
@@ -114,6 +121,7 @@ public:
 
 protected:
     void OnPublish() override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     void CopySettings(const Instrument& other) override;
     bool HasSameSettings(const Instrument& other) const override;

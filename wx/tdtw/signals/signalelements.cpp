@@ -101,7 +101,7 @@ void TDsignalElt::OnPublish() {
 // TDramp
 
 std::vector<TDsignalElt::Parameter> TDramp::Parameters() {
-    return {{"f1", f1, "[mA/mV/mW] - start amplitude"}, {"f2", f2, "[mA/mV/mW] - end amplitude"}};
+    return {{"f1", f1, "[mA/V/mW] - start amplitude"}, {"f2", f2, "[mA/V/mW] - end amplitude"}};
 }
 
 void TDramp::OnPublish() {
@@ -142,8 +142,8 @@ std::optional<SignalPiece> TDramp::MakePiece(RunRandom&) const {
 // TDsine
 
 std::vector<TDsignalElt::Parameter> TDsine::Parameters() {
-    return {{"fbias", fbias, "[mA/mV/mW] - bias level"},
-            {"fampl", fampl, "[mA/mV/mW] - sine amplitude"},
+    return {{"fbias", fbias, "[mA/V/mW] - bias level"},
+            {"fampl", fampl, "[mA/V/mW] - sine amplitude"},
             {"tp", tp, "[ns] oscillation period at t=0"},
             {"tp2", tp2, "[ns] oscillation period at t=Tw"},
             {"phase", phase, "[deg] phase shift"}};
@@ -168,8 +168,8 @@ std::optional<SignalPiece> TDsine::MakePiece(RunRandom&) const {
 // TDnrz and TDrz
 
 std::vector<TDsignalElt::Parameter> TDnrz::Parameters() {
-    return {{"f1", f1, "[mA/mV/mW] off-amplitude"},
-            {"f2", f2, "[mA/mV/mW] on-amplitude"},
+    return {{"f1", f1, "[mA/V/mW] off-amplitude"},
+            {"f2", f2, "[mA/V/mW] on-amplitude"},
             {"tp", tp, "[ns] clock period"},
             {"tr", tr, "[ns] rise time"}};
 }
@@ -215,9 +215,8 @@ std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
 // TDimpulse
 
 std::vector<TDsignalElt::Parameter> TDimpulse::Parameters() {
-    return {{"bias", bias, "[mA/mV/mW] bias level"},
-            {"ampl", ampl, "[mA/mV/mW] amplitude"},
-            {"ti", ti, "[ns] impulse time"}};
+    return {
+        {"bias", bias, "[mA/V/mW] bias level"}, {"ampl", ampl, "[mA/V/mW] amplitude"}, {"ti", ti, "[ns] impulse time"}};
 }
 
 KTString TDimpulse::WriteLine() const {
