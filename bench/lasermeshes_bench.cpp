@@ -1,6 +1,6 @@
 // One DFB laser on several meshes. The counters are its results, which belong to the device: a column may vary by the
-// noise of its last digits only. The times show what a finer mesh costs. All of it takes a quarter of an hour;
-// --benchmark_filter=/10/ runs the coarse ones.
+// noise only. The times show what a finer mesh costs. All of it takes some ten minutes; --benchmark_filter=zstep:10
+// runs the coarsest.
 
 #include <benchmark/benchmark.h>
 
@@ -13,17 +13,18 @@
 
 namespace {
 
-/// With the ridge, the gratings and the quarter-wave shift of examples/dfb_laser.py, but all of the spontaneous emission.
-/// `w` reads the power of one end.
+/// With the ridge, the gratings and the quarter-wave shift of examples/dfb_laser.py, but all of the spontaneous
+/// emission. `w` reads the power of one end.
 void AddLaser(ScriptedCircuit& circuit, long cellLength, long coreCells) {
     circuit.AddRidgeGuide();
     const double period = 1.55 / (2 * circuit.Number("v.list[1].neff()"));
     for (int section : {1, 3}) {  // each drive is an object too
         circuit.AddGainSection(150, static_cast<int>(coreCells));
-        circuit.Do(ktFormat("s.sponbetana=\"\"; Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.006,0);"
-                            "Ref& i%d = d.addcurrdrive(1,%d,1); Ref& r%d = i%d.elecsig.insert(RAMP,1); r%d.tw=1000",
-                            period, section, section, section, section, section)
-                       .Str());
+        circuit.Do(
+            ktFormat("s.sponbetana=\"\"; Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.006,0);"
+                     "Ref& i%d = d.addcurrdrive(1,%d,1); Ref& r%d = i%d.elecsig.insert(RAMP,1); r%d.tw=1000",
+                     period, section, section, section, section, section)
+                .Str());
     }
     circuit.Do(ktFormat("s.gratphaseshift=180; d.addlink(1,1,2,3,1); Ref& m = d.addmonitor(1,3,2); m.enablespecmeas=1;"
                         "Ref& w = m.instrumentlist.insert(facetP,1); w.responsetime=0.02; t.zstep=%ld",

@@ -19,10 +19,10 @@ struct XSection;
 /// A piece of an active layer with one carrier density.
 struct CoreCellDscr {
     const Mater* material = nullptr;
-    double mx = 0, my = 0;        ///< its composition
-    std::vector<double> overlap;  ///< by mode: its part of the confinement factor
+    double mx = 0, my = 0;         ///< its composition
+    std::vector<double> overlap;   ///< by mode: its part of the confinement factor
     std::vector<double> emission;  ///< by mode: the share of its radiative recombinations that enters each direction
-    double area = 0;              ///< across the guide
+    double area = 0;               ///< across the guide
     double volume = 0;
     // Null where the material has a parabolic gain.
     const TdtwLorentzModel* gainModelTE = nullptr;

@@ -125,9 +125,8 @@ private:
 
     /// The core cell counts from the beginning of the section.
     bool FailAtCell(const ActiveGroup& group, int z, int cell) {
-        return ForEachSite(group, [&](const ActiveSite& site) {
-            return site.z != z || FailAt(site, cell - site.firstCell);
-        });
+        return ForEachSite(group,
+                           [&](const ActiveSite& site) { return site.z != z || FailAt(site, cell - site.firstCell); });
     }
 
     /// Of the sum over the core cells, in the material's unit of gain.
@@ -206,7 +205,7 @@ private:
     std::vector<ModalShape> shapes_;  // by z-cell and mode
     bool keepsShapes_;                // so that one step finds them for all
     bool hasShapes_ = false;
-    std::vector<GainLine> lines_;     // by z-cell, for the mode at hand
+    std::vector<GainLine> lines_;  // by z-cell, for the mode at hand
     // Most materials keep their peak in one place.
     double centreLambda_ = constants.lambda0;
     Complex centre_ = 1;
