@@ -32,10 +32,11 @@ void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto v
               together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
 }
 
-/// A state that cannot be copied is computed again.
-void CopyState(const char* from, const char* to) {
-    std::error_code ignored;
-    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, ignored);
+/// Without a cache folder there are no states.
+bool CopyState(const char* from, const char* to) {
+    std::error_code fault;
+    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, fault);
+    return !fault || SFHandler::getCacheDir().Empty();
 }
 
 }  // namespace
@@ -103,10 +104,15 @@ void VqDeviceNode::Prepare() {
 
 void VqDeviceNode::StoreSFiles(FILE* sideFile) {
     const KTString name = getSFHandlerName(this);
+    gainModels_->StoreState();
     gainModels_->stateFiles.StoreSFiles(sideFile, name + kGainModelsSuffix);
+    waveguides_->StoreMissingStates();
     waveguides_->GetSFHandler().StoreSFiles(sideFile, name + kWaveguidesSuffix);
     SFHandler dispersion;
-    ForEachDispersionState(*GetCircuit(), dispersion, CopyState);
+    bool copied = true;
+    ForEachDispersionState(*GetCircuit(), dispersion,
+                           [&](const char* own, const char* stored) { copied = CopyState(own, stored) && copied; });
+    if (!copied) dispersion.SetWritten(DispModel::kStateName, false);
     dispersion.StoreSFiles(sideFile, name + kDispersionSuffix);
     ktEditorNode::StoreSFiles(sideFile);
 }

@@ -4,6 +4,7 @@
 
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbbdevice.h"
+#include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
@@ -89,7 +90,7 @@ void VqWGSection::OnEvent(ktEvent& event, int datum) {
 
 void VqWGSection::CollectRunMembers(VqRunMembers& members) {
     VqSection::CollectRunMembers(members);
-    members.Add(instrumentlist);
+    members.Add(VqInstrumentGroup::kOfSections, instrumentlist);
 }
 
 void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
@@ -263,6 +264,16 @@ void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
     PublishCommand("refreshcontacts", &VqWGSection::RefreshContacts, OfThis("(): reset contacts"));
 }
 
+void VqWGSection::DropUnusedContacts() {
+    if (IsActive() || GetNumContacts() == 0) return;
+    for (int i = 1; i <= GetNumContacts(); ++i)
+        for (const VqAttachment* attachment : GetContact(i)->GetAttachments())
+            wlprintf("***WARNING*** \"%s\" was left out: the passive section \"%s\" has no contacts any more\n",
+                     attachment->GetName().Chars(), name_.Chars());
+    ClearContacts();
+    UpdateGeometry();
+}
+
 // Records
 
 bool VqWGSection::WriteContent(FBuff& out) {
@@ -295,7 +306,7 @@ bool VqWGSection::ReadCouplings(TextBlock& in) {
 }
 
 bool VqWGSection::ReadCoupling(TextBlock& block) {
-    if (!block.IsType(CouplingParms::kBlockType)) return true;
+    if (!block.IsType(CouplingParms::kBlockType)) return ktCheckBlockType(block, getClassName());
     couplingParms.append(CouplingParms());
     return couplingParms.last_cpt().ReadTB(block, GetGratingScope()) || RefuseModel("CouplingParms");
 }

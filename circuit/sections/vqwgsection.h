@@ -4,6 +4,7 @@
 
 #include "circuit/passives/vqsection.h"
 #include "common/containers/list.h"
+#include "common/records/blocktypes.h"
 #include "wx/tdtw/instruments/instrumentlist.h"
 #include "wx/tdtw/models/couplingparms.h"
 #include "wx/tdtw/models/sectionkind.h"
@@ -54,6 +55,9 @@ public:
     virtual EAModelA* GetEAModel() { return nullptr; }
     /// False, with the reason in `error`, when one of its expressions cannot be evaluated.
     virtual bool CheckFormulas() const;
+
+    /// A passive section of an old file may have contacts. They go, and what sits on them too, with a warning.
+    void DropUnusedContacts();
 
     void SetParent(KTObject* parent) override;
     void OnEvent(ktEvent& event, int datum) override;
@@ -132,7 +136,8 @@ protected:
     template <class Model>
     bool ReadIfOfType(TextBlock& block, Model& model, const char* modelName) {
         model.SetNameSpace(GetNameSpace());
-        return !block.IsType(Model::kBlockType) || model.ReadTB(block) || RefuseModel(modelName);
+        if (!block.IsType(Model::kBlockType)) return ktCheckBlockType(block, getClassName());
+        return model.ReadTB(block) || RefuseModel(modelName);
     }
 
 private:

@@ -73,7 +73,7 @@ TEST_F(Calculator, ACircuitThatChangesDuringItsRunEndsTheRun) {
 TEST_F(Calculator, WhatIsDeletedLeavesItsLists) {
     Do("t.run(); m.instrumentlist.insert(facetL,1); m.instrumentlist.delete(2)");
     ASSERT_EQ(calculator.settings.instruments.size(), 1);
-    EXPECT_EQ(calculator.settings.instruments[1]->GetType(), InstrumentType::facetWavelength);
+    EXPECT_STREQ(calculator.settings.instruments[1]->getClassName(), "FacetLInstrument");
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(junctionN,1)"), HasSubstr("Incorrect type of instrument"));
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(facetP,3)"), HasSubstr("Index of instrument out of bounds!"));
     EXPECT_THAT(FailureOf("o.optosig.powersignal.insert(sine,1)"), HasSubstr("Incorrect signal element type!"));

@@ -35,9 +35,10 @@ protected:
     }
 
     /// Opens a project in which the record of a new gain section has these lines behind those of every element.
-    /// CONTACTS stands for its two lists.
-    VqWGSection* OpenOldRecord(const std::string& signature, const std::string& body) {
+    /// CONTACTS stands for its two lists. The statements add more to the circuit.
+    VqWGSection* OpenOldRecord(const std::string& signature, const std::string& body, const std::string& more = "") {
         Add("gainwgsection");
+        Do(more);
         Do("s.contacts[1].width1=7; s.instrumentlist.insert(junctionN,1)");
         const std::string project = Saved();
         const auto lineOf = [&](const char* text, std::size_t from) {
@@ -196,6 +197,17 @@ TEST_F(Sections, AnOldSectionGivenByValuesIsPassive) {
     EXPECT_STREQ(section->getClassName(), "VqWGSection");
     EXPECT_EQ(section->effgroupindexte, 3.6);
     EXPECT_EQ(section->GetNumContacts(), 0);
+}
+
+TEST_F(Sections, WhatSatOnThePassiveOneIsLeftOutAndTheRestKeepsItsPlace) {
+    OpenOldRecord("VqWGSection(1.2)", "1 3.2 3.6 10\nCONTACTS\n1\n50 0.001 0 1 25\n\"\"\n",
+                  "d.addcurrdrive(1,1,1); d.addgainwgsection(1,9,0); d.addcurrdrive(1,3,1); d.addwire(1,1,1,3,1); "
+                  "d.objects[2].name=Lost; d.objects[4].name=Kept");
+    EXPECT_EQ(At<VqDevice>("d").GetNumObjects(), 3);
+    EXPECT_EQ(Do("d.objects[3].name"), "Kept");
+    EXPECT_EQ(At<VqContactBase>("d.objects[2].contacts[1]").GetAttachments().size(), 1);
+    EXPECT_THAT(lines.warnings, HasSubstr("\"Lost\" was left out"));
+    EXPECT_EQ(Saved(), Saved());
 }
 
 TEST_F(Sections, AnOldTaperKeepsItsEnds) {

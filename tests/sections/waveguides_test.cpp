@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <numbers>
 
 #include "guides.h"
@@ -103,6 +104,24 @@ TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsI
     EXPECT_THAT(TakeError(), HasSubstr("Could not find sufficient active modes in WG \"D\""));
 }
 
+TEST_F(SectionGuides, ASpectrumOfAnEarlierVersionIsCalculatedAnew) {
+    inputs = {"D", &AddCore("G", 0.3), &cache, 100, 1, 0, 1.55, 1e-3};
+    DispModel model;
+    model.SetSection(this);
+    model.firlength = 4;
+    model.Update();
+    ASSERT_TRUE(model.SaveState() && model.LoadState()) << TakeError();
+
+    constexpr int kPlaceOfVersion = 20;
+    std::fstream file(model.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
+                      std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(kPlaceOfVersion).put(1).flush();
+    EXPECT_FALSE(model.LoadState());
+    EXPECT_EQ(TakeError(), "");
+    model.Update();
+    EXPECT_EQ(model.GetSpectrum().GetNumLambdas(), 4);
+}
+
 TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     AddCore("G", 0.3);
     TextBlock slab;
@@ -132,6 +151,18 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
 
     EXPECT_FALSE(ReadRecord(node, Replaced(record, "2 0.5", "0 0.5")));
     EXPECT_THAT(TakeError(), HasSubstr("width is <= zero"));
+}
+
+TEST_F(SectionGuides, AnOldRecordFindsItsSlabNodes) {
+    Do("p.addsubnode(slabwgNode,Core); Ref& core = p.findnode(Core); core.insertlayer(1)");
+    Do("p.addsubnode(rwguideNode,Old); Ref& old = p.findnode(Old)");
+    auto& node = At<RWGuideNode>("old");
+    ASSERT_TRUE(
+        ReadRecord(node, "begin <rwg_wguide(1.0)> \"Old\"\nmaterials.mat 40\n2 0.5 Core\n1 0 Gone\n// end\nend\n"))
+        << TakeError() << lines.warnings;
+    node.Prepare();
+    EXPECT_EQ(node.GetGuide()->slices[1].slab->layers.size(), 1);
+    EXPECT_THAT(Saved(), testing::AllOf(HasSubstr("\"../Core\""), HasSubstr("\"Gone\"")));
 }
 
 TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {

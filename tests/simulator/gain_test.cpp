@@ -138,6 +138,21 @@ TEST_F(FittedGain, FollowsTheMeasuredSpectrum) {
     Do("t.inistatefile=on; t.savestate(); t.inistatetype=1");
     RunFor(0.0005);
     EXPECT_NEAR(Power(1, 2) / power, 1, 1e-3);
+    Do("t.inistatetype=0");
+
+    // The fit outlasts a material file with an error, which no run accepts, and a section without a waveguide.
+    At<VqDevice>("d").GetLorentzModelDBase()->autoRun = false;
+    const std::string materials = *ReadTextFile("materials.mat");
+    folder.Write("materials.mat", materials + "BEGIN Slip\nRIX_POLYX 1 tree\nEND\n");
+    std::filesystem::last_write_time("materials.mat",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(9));
+    for (int run = 1; run <= 3; ++run) EXPECT_THAT(FailureOf("t.run()"), HasSubstr("tree")) << run;
+    folder.Write("materials.mat", materials);
+    Do("d.addgainwgsection(1,40,0)");
+    EXPECT_NE(FailureOf("t.run()"), "");
+    Do("d.removeobject(" + std::to_string(At<VqDevice>("d").GetNumObjects()) + ")");
+    SaveAndReopen();
+    Do("Ref& t = p.findnode(C).tdcalculator; t.run()");
 }
 
 TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreCells) {

@@ -220,6 +220,23 @@ TEST_P(ModeList, AFullDiskUnderTheCacheIsReportedAndLosesNoMode) {
     EXPECT_EQ(List().CountActiveEV(), 2);
 }
 
+TEST_P(ModeList, ASaveThatLosesModesSaysSoAndTheNextOneHasThem) {
+    Solves();
+    for (const auto& stateFile : std::filesystem::directory_iterator(folder.File("cache"))) {
+        std::filesystem::remove(stateFile);
+        std::filesystem::create_symlink("/dev/full", stateFile);
+    }
+    EXPECT_THAT(FailureOf("p.savetofile(p.prj)"), HasSubstr("could not be written to the cache folder"));
+    SFHandler::InitialiseCacheDir("");
+    EXPECT_THAT(FailureOf("p.savetofile(p.prj)"), HasSubstr("not its results"));
+
+    SFHandler::InitialiseCacheDir(folder.File("another").c_str());
+    for (const auto& stateFile : std::filesystem::directory_iterator(folder.File("cache")))
+        std::filesystem::remove(stateFile);
+    Reopen();
+    EXPECT_FALSE(Solves());
+}
+
 TEST_P(ModeList, BadInputIsNamedAndTheNextSearchWorks) {
     const struct {
         const char *change, *message, *repair;

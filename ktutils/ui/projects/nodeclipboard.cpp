@@ -89,6 +89,15 @@ bool ktImportCB() {
     return text && ktLoadIntoBlock(localClipboardBlock, *text);
 }
 
+TextBlock ktReadSystemClipboard() {
+    const ErrorSetAside earlier;
+    TextBlock block;
+    if (const std::optional<std::string> text = OpenSystemClipboard().Text(); text && !ktLoadIntoBlock(block, *text))
+        block = TextBlock();
+    error.reset();  // any text may lie there
+    return block;
+}
+
 bool ktCopyBlockToClipboard(const TextBlock& block) {
     ktCopyBlockToLocalClipboard(block);
     return ktExportCB();

@@ -25,6 +25,8 @@ void ktSetClipboardNodePath(const KTString& path);
 bool ktExportCB();
 /// Loads the block from the system clipboard's text, as ktLoadIntoBlock does. False also when there is no text.
 bool ktImportCB();
+/// The block on the system clipboard; an empty one when other text, or none, lies there.
+TextBlock ktReadSystemClipboard();
 /// Copies to the node clipboard, then exports.
 bool ktCopyBlockToClipboard(const TextBlock& block);
 /// Imports, then copies from the node clipboard.

@@ -198,7 +198,7 @@ bool wgEVlist::ReadState(FILE* file, int version) {
     CheckSum generatorSum, stateSum;
     if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
     stateStage.SetCheckSum(stateSum);
-    isOutdated_ = version<wgEval::kWithLayerFields&& * count> 0;
+    isOutdated_ = !entries.empty() && version < wgEval::kWithLayerFields;
     if (isOutdated_)
         run = {};
     else

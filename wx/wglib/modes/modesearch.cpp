@@ -215,6 +215,7 @@ void wgEVlist::Regenerate() {
     if (polishing && wgCalcEngines.GetInfo(svp.solvid).refinable) {
         PolishEVs();
         run.inputs = inputs;
+        isOutdated_ = false;
         return;
     }
 

@@ -304,7 +304,11 @@ void wgEVlist::OnPublish() {
         return [this, work] {
             const ktProjNodeLock lock(guide ? guide->getOwnerNode() : nullptr);
             const RunSignal running;
-            work();
+            try {
+                work();
+            } catch (const std::bad_alloc&) {
+                error.set("Out of memory\n");
+            }
         };
     };
     const auto count = [this] { return entries.size(); };
