@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -35,6 +36,9 @@ struct Stripe {
     double middle, width;
 };
 
+/// By the section's state and the cell's index in it.
+using ContactCounts = std::map<std::pair<const WGSectionState*, int>, int>;
+
 /// The junctions of one section under one contact. Which core cells it covers is geometry, and is worked out once.
 class SectionLoad {
 public:
@@ -63,6 +67,17 @@ public:
     }
 
     bool CoversNothing() const { return kind_ == kGainSection && paths_.empty(); }
+
+    void CountContacts(ContactCounts& counts) const {
+        for (const Covered& cell : covered_) ++counts[{&state_, cell.index}];
+    }
+    /// Contacts over one core cell can each draw on an equal part of its carriers, and together on no more than all.
+    void ShareCells(const ContactCounts& counts) {
+        for (Covered& cell : covered_) {
+            cell.ownPart = 1.0 / counts.at({&state_, cell.index});
+            cell.voltsPerDensity *= cell.ownPart;
+        }
+    }
 
     /// Adds to the electrode's junction voltages, which begin at 0. True if some junctions are sparse.
     bool GatherJunctionVoltages(TWElectrodeState& electrode) {
@@ -144,6 +159,7 @@ private:
         double weight;  // in the mean junction voltage of its layer
         double share;   // of the layer's current. Where the contact is wider than the layer, part of that is lost.
         double voltsPerDensity = 0;  // along the way to the contact, if all carriers left in one step
+        double ownPart = 1;          // of its carriers: what this contact can draw on
         SparseJunction junction{};
         double current = 0;  // A, when sparse
     };
@@ -177,7 +193,7 @@ private:
                 N += filling * state_.cells.current[cell.index];
                 filling /= 2;
             }
-            cell.junction = {cell.law, std::max(N, 0.0), path.conductance * cell.weight, filling};
+            cell.junction = {cell.law, std::max(N, 0.0), path.conductance * cell.weight, filling / cell.ownPart};
         }
     }
 
@@ -270,6 +286,13 @@ public:
     }
 
     bool IsLine() const { return line_.has_value(); }
+
+    void CountContacts(ContactCounts& counts) const {
+        for (const SectionLoad& load : loads_) load.CountContacts(counts);
+    }
+    void ShareCells(const ContactCounts& counts) {
+        for (SectionLoad& load : loads_) load.ShareCells(counts);
+    }
 
     void Start(bool atRest) {
         if (!line_) return;
@@ -483,6 +506,9 @@ private:
 ElectricalStep::ElectricalStep(CLDevice& device, const TDist& settings, const TDRunData& run) {
     for (int number = 1; number <= std::ssize(device.contacts) && !error; ++number)
         contacts_.emplace_back(device, number, settings, run);
+    ContactCounts counts;
+    for (const Contact& contact : contacts_) contact.CountContacts(counts);
+    for (Contact& contact : contacts_) contact.ShareCells(counts);
     if (!error) wires_ = std::make_unique<Wires>(device, contacts_);
     if (std::ranges::any_of(contacts_, &Contact::IsLine)) numSubSteps_ = kLineSubSteps;
     for (std::size_t i = 0; i < device.sections.size(); ++i)
