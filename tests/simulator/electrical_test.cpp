@@ -186,6 +186,23 @@ TEST_F(Contacts, AJunctionInReverseGivesOneElectronForEachPhotonAtEveryVoltage) 
     for (const double resistance : {1.0, 50.0}) EXPECT_NEAR(currentAt(-2, resistance), 0, 1e-4) << "in the dark";
 }
 
+TEST_F(Contacts, ThePhotocurrentOfAWideLayerIsTheSameAtEveryTimeStep) {
+    AddBuriedGuide();
+    AddGainSection(100, 32);
+    Do("Ref& n = s.contacts[1]; n.width1=2; n.width2=2");
+    AddDrive("volt", 1, 0.6);
+    AddSteadySource(1, 1, 5);
+    Silence();
+    const auto currentAt = [&](double zStep) {
+        Set(ktFormat("t.zstep=%g", zStep));
+        RunFor(0.5);
+        return Electrode().driveCurrent * 1e3;
+    };
+    const double current = currentAt(10);
+    EXPECT_LT(current, -4);
+    EXPECT_NEAR(currentAt(4), current, 0.01);
+}
+
 TEST_F(Contacts, TwoInReverseOverOneCoreCellShareItsPhotocurrent) {
     AddBuriedGuide();
     AddGainSection(100, 4);
