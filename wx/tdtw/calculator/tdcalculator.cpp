@@ -1,4 +1,5 @@
 #include "wx/tdtw/calculator/tdcalculator.h"
+
 #include "editor/history/previewchange.h"
 
 #include <utility>
@@ -6,6 +7,7 @@
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/passives/vqfirsection.h"
+#include "common/commands/callchecks.h"
 #include "common/files/ktpaths.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
@@ -269,9 +271,9 @@ void TDCalculator::OnPublish() {
     PublishFunction(
         "setzsteprefsection",
         [this](KTCommandArgList& args) {
-            if (args.nargs() == 1) SetZStepRefSection(args[1].Text());
+            if (ktCheckCount(args, 1)) SetZStepRefSection(args[1].Text());
         },
-        "( sectionname ) set zstep reference section");
+        "( sectionname ): set zstep reference section");
     PublishFunction("savestate", &TDCalculator::SaveDeviceState, "save device state");
     PublishFunction(
         "run",
