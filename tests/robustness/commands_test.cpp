@@ -6,7 +6,7 @@ namespace {
 
 /// What these do is seen elsewhere than in an answer or a saved file: in a window, on a clipboard, in the settings, in
 /// a file beside the project. Or they find it done already: no text to clear, fresh ports, a width that is the present
-/// one.
+/// one. Or a constraint holds the object where it is.
 bool ActsUnseen(const std::string& command) {
     static const std::set<std::string> kCommands{"alloc",
                                                  "analderivs_setpolishmode",
@@ -24,10 +24,14 @@ bool ActsUnseen(const std::string& command) {
                                                  "runscript",
                                                  "savetofile",
                                                  "setangle",
+                                                 "setbounds",
                                                  "setcurrelt",
                                                  "setdefaults",
                                                  "setgrowall",
                                                  "setmaterbase",
+                                                 "setposition",
+                                                 "setpossectionwidth",
+                                                 "setrotbounds",
                                                  "setwidth",
                                                  "startchange",
                                                  "unalloc",
