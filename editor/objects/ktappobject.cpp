@@ -385,7 +385,8 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
         function->Invoke(result, call);
         if (inBatch) FinishChange();
         if (canBeRejected) ReportRejection(*this);
-        if (result.IsEmpty() && numChanges == changesBefore) ktRefuseCall("nothing to do for these arguments");
+        if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
+            ktRefuseCall("nothing to do for these arguments");
         return result;
     };
     PublishFunction(name, run, description);
