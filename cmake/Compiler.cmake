@@ -37,7 +37,10 @@ endif()
 # they would run six times slower otherwise. Products of complex numbers skip the rescue of infinities.
 function(kt_numerical_sources target)
     target_sources(${target} PRIVATE ${ARGN})
-    set(options -fcx-fortran-rules -fno-math-errno)
+    set(options -fno-math-errno)
+    if(NOT CMAKE_DISABLE_PRECOMPILE_HEADERS)  # clang's tools, which read that configuration, don't know this option
+        list(APPEND options -fcx-fortran-rules)
+    endif()
     if(KT_SANITIZE)
         list(APPEND options -O1 -Wno-maybe-uninitialized)  # g++ 12 misjudges instrumented code
     endif()

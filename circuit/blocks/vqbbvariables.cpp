@@ -5,6 +5,7 @@
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "ui/projects/ktprojnode.h"
 
@@ -110,7 +111,10 @@ bool VqBBVariables::ReadVariablesList(FBuff& in) {
         TextBlock block;
         const bool isBlock = block.LoadBlock(list);
         auto variable = isBlock ? VqBBVariableBase::CreateFor(block, scope_) : nullptr;
-        if (isBlock && !variable) continue;
+        if (isBlock && !variable) {
+            if (!ktCheckBlockType(block, kListSignature.type)) return false;
+            continue;
+        }
         if (!variable || !variable->ReadTB(block))
             return ktRefuseLine("Failed to load building block variables text block\n");
         Insert(std::move(variable));

@@ -115,7 +115,8 @@ void VqDevice::ListInstrumentsOf(const std::vector<VqObject*>& objects) {
     TDCalculator* calculator = GetOwnCalculator();
     if (!calculator) return;
     auto instruments = RunMembersOf(objects).instruments;
-    std::ranges::stable_sort(instruments, {}, [](const auto& entry) { return entry.first; });
+    std::ranges::stable_sort(instruments, {},
+                             [](const auto& entry) { return std::pair(entry.first, &entry.second->GetKind()); });
     calculator->settings.instruments.clear();
     for (const auto& [group, instrument] : instruments) calculator->settings.instruments.append(instrument);
     GetEventNode().RaiseEvent(VQEVT_INSTRUMENTS_CHANGED);

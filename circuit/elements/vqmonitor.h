@@ -21,7 +21,9 @@ public:
     void Reposition() override;
     ktPlanRect GetBoundingRect() const override;
     bool ContainsLocal(const ktPlanPoint& point, double tolerance) const override;
-    void CollectRunMembers(VqRunMembers& members) override { members.Add(instrumentlist); }
+    void CollectRunMembers(VqRunMembers& members) override {
+        members.Add(VqInstrumentGroup::kOfMonitors, instrumentlist);
+    }
     void OnEvent(ktEvent& event, int datum) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;

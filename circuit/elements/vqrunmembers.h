@@ -8,25 +8,17 @@ class InstrumentList;
 class OptoSignal;
 class TDsignal;
 
-/// A run lists its instruments group by group, in this order.
+/// A run lists its instruments group by group, in this order, and those of a list by their kinds.
 enum class VqInstrumentGroup {
     kDriveCurrent,
     kDriveVoltage,
     kSourcePower,
     kSourceWavelength,
-    kPortPower,
-    kPortWavelength,
-    kSideModeSuppression,
-    kQuantumEfficiency,
+    kOfMonitors,
     kContactVoltage,
     kContactCurrent,
     kContactJunctionCurrent,
-    kCarrierDensity,
-    kGain,
-    kTemperature,
-    kJunctionCurrent,
-    kJunctionCurrentDensity,
-    kJunctionVoltage,
+    kOfSections,
 };
 
 /// The signals and the enabled instruments of some objects of a circuit, which stay their owners.
@@ -35,8 +27,7 @@ struct VqRunMembers {
 
     bool IsEmpty() const { return driveSignals.empty() && sourceSignals.empty() && instruments.empty(); }
     void Add(VqInstrumentGroup group, Instrument& instrument) { instruments.emplace_back(group, &instrument); }
-    /// Each in the group of its kind.
-    void Add(const InstrumentList& list);
+    void Add(VqInstrumentGroup group, const InstrumentList& list);
 
     std::vector<TDsignal*> driveSignals;
     std::vector<OptoSignal*> sourceSignals;

@@ -9,30 +9,10 @@
 #include "circuit/sections/vqwgsection.h"
 #include "ui/sheets/propertysheet.h"
 #include "ui/toolkit/wxtext.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/sheets/instrumentsheet.h"
 
 namespace {
-
-/// A kind that a list takes, and what the help text of its name calls it.
-struct Offer {
-    InstrumentType type;
-    const char* description;
-
-    const InstrumentKind& Kind() const { return GetInstrumentKinds()[static_cast<int>(type)]; }
-};
-
-using enum InstrumentType;
-constexpr Offer kOfSections[] = {
-    {junctionN, "junction carrier density"}, {junctionG, "junction gain"},
-    {junctionT, "junction temperature"},     {junctionI, "junction current"},
-    {junctionJ, "junction current density"}, {junctionV, "junction voltage"},
-};
-constexpr Offer kOfMonitors[] = {
-    {facetPower, "facet power"},
-    {facetWavelength, "facet wavelength"},
-    {smsr, "smsr"},
-    {quantumEfficiency, "quantum efficiency"},
-};
 
 /// Adds the name and the rows of its kind, and runs the sheet.
 bool EditInstrument(ktPropertyEditor& sheet, Instrument& instrument, const KTString& description) {
@@ -44,13 +24,13 @@ bool EditInstrument(ktPropertyEditor& sheet, Instrument& instrument, const KTStr
 class VqInstrumentListDlg : public VqListDialog {
 public:
     VqInstrumentListDlg(wxWindow* parent, const wxString& title, const VqObject& owner, InstrumentList& instruments,
-                        std::span<const Offer> offers)
+                        InstrumentKind::Home home)
         : VqListDialog(parent, {"IDD_VQ_INST_LIST", "IDC_VQ_INST_LIST_BOX", "IDB_VQ_EDIT_INST"}, owner),
           instruments_(instruments),
-          offers_(offers),
+          kinds_(GetInstrumentKinds(home)),
           kindChoice_(static_cast<wxChoice*>(FindChild("IDC_VQ_NEW_INST"))) {
         SetTitle(title);
-        for (const Offer& offer : offers) kindChoice_->Append(ToWx(offer.Kind().label));
+        for (const InstrumentKind* kind : kinds_) kindChoice_->Append(ToWx(kind->label));
     }
 
     void SetData() override {
@@ -73,9 +53,8 @@ private:
 
     bool EditEntry(int position) override {
         Instrument& instrument = *instruments_[position];
-        const auto offer = std::ranges::find(offers_, instrument.GetType(), &Offer::type);
         ktPropertyEditor sheet(this, "");
-        return EditInstrument(sheet, instrument, KTString("the ") + (offer != offers_.end() ? offer->description : ""));
+        return EditInstrument(sheet, instrument, "the " + Downcase(instrument.GetKind().name));
     }
 
     bool Perform(const wxString& control, int position) override {
@@ -91,12 +70,12 @@ private:
             wxMessageBox("Please select an instrument type", GetTitle(), wxOK | wxCENTRE, this);
             return false;
         }
-        instruments_.InsertInstrument(offers_[chosen].Kind().create(), position);
+        instruments_.InsertInstrument(kinds_[chosen]->create(), position);
         return true;
     }
 
     InstrumentList& instruments_;
-    std::span<const Offer> offers_;
+    std::vector<const InstrumentKind*> kinds_;
     wxChoice* kindChoice_;
 };
 
@@ -113,12 +92,14 @@ bool VqInstEnableEditor::Execute(bool) {
 
 bool VqSectionInstPropEditor::Execute(bool) {
     VqWGSection& section = GetEdited();
-    return VqInstrumentListDlg(getParent(), "Junction Instruments", section, section.instrumentlist, kOfSections)
+    return VqInstrumentListDlg(getParent(), "Junction Instruments", section, section.instrumentlist,
+                               InstrumentKind::Home::kSection)
         .Execute(GetEditorPosn());
 }
 
 bool VqMonitorInstPropEditor::Execute(bool) {
     VqMonitor& monitor = GetEdited();
-    return VqInstrumentListDlg(getParent(), "Monitor Instruments", monitor, monitor.instrumentlist, kOfMonitors)
+    return VqInstrumentListDlg(getParent(), "Monitor Instruments", monitor, monitor.instrumentlist,
+                               InstrumentKind::Home::kMonitor)
         .Execute(GetEditorPosn());
 }

@@ -243,7 +243,7 @@ bool ComputeContactZData(const CLDevice& device, int contact, ContactZData& data
         data.position.push_back(static_cast<float>(z + length / 2));
         data.voltage.push_back(static_cast<float>(state.GetCellVoltage(cell)));
         data.contactCurrent.push_back(static_cast<float>(kToMilli * state.branchCurrent[cell]));
-        data.junctionCurrent.push_back(static_cast<float>(kToMilli * state.shuntCurrent[cell] / length));
+        data.junctionCurrent.push_back(static_cast<float>(kToMilli * state.GetJunctionCurrent(cell) / length));
         z += length;
     }
     return true;

@@ -4,6 +4,7 @@
 
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbbdevice.h"
+#include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
@@ -90,7 +91,7 @@ void VqWGSection::OnEvent(ktEvent& event, int datum) {
 
 void VqWGSection::CollectRunMembers(VqRunMembers& members) {
     VqSection::CollectRunMembers(members);
-    members.Add(instrumentlist);
+    members.Add(VqInstrumentGroup::kOfSections, instrumentlist);
 }
 
 void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
@@ -103,6 +104,8 @@ void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
         couplingParms.last_cpt().CopyFrom(GetGratingScope(), each);
     }
     instrumentlist.CopyFrom(other.instrumentlist);
+    namedNodes_ = other.namedNodes_;
+    FindNamedNodes(other.GetLookupNode());
 }
 
 // The waveguide
@@ -123,16 +126,44 @@ WGuide* VqWGSection::FindWaveguideAt(const KTString& path, bool rectangularOnly)
     return cache ? cache->GetWGCopy(*guide, placed->GetNameSpace()) : nullptr;
 }
 
-void VqWGSection::StorePathOf(const ktProjectNode& node, KTString& path, const char* operation) {
+void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* operation) {
     if (!GetCircuit()) return CodeError(KTString(operation) + " : device not found!", __FILE__, __LINE__);
     const ktChange change(*this);
+    FindNamedNodes();
     path = getRelativePathName(&node, GetProjectNode());
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
 }
 
 void VqWGSection::SetWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wgnodepath, "VqWGSection::SetWGNodePath");
-    nodeWatcher_.RemoveAllSources();
-    nodeWatcher_.ListenTo(node.getEventNode(), KTEVT_DELETING);
+}
+
+void VqWGSection::FindNamedNodes(const ktProjectNode* start) {
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_.resize(paths.size());
+    for (std::size_t i = 0; i < paths.size(); ++i) {
+        if (!namedNodes_[i].WasSet())
+            namedNodes_[i] = ktNodeLink(FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()));
+    }
+}
+
+void VqWGSection::RenewNodePaths() {
+    const ktProjectNode* start = GetLookupNode();
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; start && i < namedNodes_.size(); ++i) {
+        const ktProjectNode* node = namedNodes_[i].get();
+        // A copy in another project keeps its path, which may lead to a waveguide there.
+        if (!node || node->getRootProjectNode() != start->getRootProjectNode()) continue;
+        if (FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
+            *paths[i] = getRelativePathName(node, start);
+    }
+}
+
+void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
+    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
+        node && node->IsWithin(&deleted))
+        wgnodepath = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {
@@ -265,6 +296,16 @@ void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
     PublishCommand("refreshcontacts", &VqWGSection::RefreshContacts, OfThis("(): reset contacts"));
 }
 
+void VqWGSection::DropUnusedContacts() {
+    if (IsActive() || GetNumContacts() == 0) return;
+    for (int i = 1; i <= GetNumContacts(); ++i)
+        for (const VqAttachment* attachment : GetContact(i)->GetAttachments())
+            wlprintf("***WARNING*** \"%s\" was left out: the passive section \"%s\" has no contacts any more\n",
+                     attachment->GetName().Chars(), name_.Chars());
+    ClearContacts();
+    UpdateGeometry();
+}
+
 // Records
 
 bool VqWGSection::WriteContent(FBuff& out) {
@@ -297,7 +338,7 @@ bool VqWGSection::ReadCouplings(TextBlock& in) {
 }
 
 bool VqWGSection::ReadCoupling(TextBlock& block) {
-    if (!block.IsType(CouplingParms::kBlockType)) return true;
+    if (!block.IsType(CouplingParms::kBlockType)) return ktCheckBlockType(block, getClassName());
     couplingParms.append(CouplingParms());
     return couplingParms.last_cpt().ReadTB(block, GetGratingScope()) || RefuseModel("CouplingParms");
 }

@@ -9,12 +9,14 @@
 #include "circuit/popups/signaleditors.h"
 #include "ui/grid/propertygrid.h"
 #include "ui/sheets/properties.h"
+#include "wx/tdtw/instruments/portinstruments.h"
 
 namespace {
 
 bool NeedsSpectrum(const VqMonitor& monitor) {
-    return std::ranges::any_of(monitor.instrumentlist,
-                               [](const auto& instrument) { return instrument->GetType() == InstrumentType::smsr; });
+    return std::ranges::any_of(monitor.instrumentlist, [](const auto& instrument) {
+        return dynamic_cast<const SMSRInstrument*>(instrument.get()) != nullptr;
+    });
 }
 
 }  // namespace

@@ -33,9 +33,9 @@ void VqContactPropEditor::AddOutline(VqContact& contact) {
 
 void VqContactPropEditor::AddConnections(VqContact& contact) {
     AddSubheader("Connections");
-    AddParameter("drivePosn", "position of electric drive from LHS of contact", contact.driveposn);
+    AddParameter("drivePosn", "position of electric drive along contact - 0=lhs 1=rhs", contact.driveposn);
     AddParameter("driveR", "impedance of electric drive", contact.driver, "ohm");
-    AddParameter("termPosn", "position of terminator resistor from LHS of contact", contact.termposn);
+    AddParameter("termPosn", "position of terminator resistor along contact - 0=lhs 1=rhs", contact.termposn);
     AddParameter("termR", "impedance of terminator", contact.termr, "ohm");
     AddPopUp<VqContactWireConPropEditor>("wires", "edit contact's wire connections", contact);
 }

@@ -8,7 +8,7 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktdeviceowner.h"
 #include "ui/application/ktappbase.h"
-#include "ui/projects/nodeclipboard.h"
+#include "ui/projects/ktprojnode.h"
 #include "ui/scripting/ktcommandobject.h"
 
 namespace {
@@ -63,7 +63,11 @@ std::optional<std::vector<KTString>> ktGetReplayableStatements(TextView text, Te
 }
 
 ktClipboardState ktClipboardState::Present() {
-    ktClipboardState state{ktGetClipboard().GetContent(), {}, ktGetClipboardNodePath()};
+    ktClipboardState state{ktGetClipboard().GetContent(),
+                           {},
+                           ktGetClipboardNodePath(),
+                           ktNodeLink(ktGetPrjNodeRefFromClipboard()),
+                           ktGetCopiedNode()};
     ktGetBlockFromLocalClipboard(state.nodeBlock);
     return state;
 }
@@ -71,7 +75,8 @@ ktClipboardState ktClipboardState::Present() {
 void ktClipboardState::PutInPlace() const {
     ktGetClipboard().SetContent(objects);
     ktCopyBlockToLocalClipboard(nodeBlock);
-    ktSetClipboardNodePath(nodePath);
+    ktSetCopiedNode(copiedNode);
+    ktSetClipboardNodePath(node.get() ? getAbsolutePathName(node.get()) : nodePath);
 }
 
 ktReplay::ktReplay(ktDeviceOwner& owner, ktVariablesSnapshot present, ktVariablesSnapshot base)

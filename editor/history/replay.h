@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/files/textblock.h"
+#include "ui/projects/nodeclipboard.h"
 
 class ktClipboardContent;
 class ktDevice;
@@ -22,6 +23,8 @@ struct ktClipboardState {
     std::shared_ptr<ktClipboardContent> objects;
     TextBlock nodeBlock;
     KTString nodePath;
+    ktNodeLink node;  ///< that the path led to; it may have another name by now
+    ktCopiedNode copiedNode;
 };
 
 /// The statements of one edit, and all that they ran with.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/commands/callchecks.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
 #include "editor/objects/choice.h"
@@ -341,8 +342,13 @@ bool ktAppObject::ReadMembers(TextBlock& in) {
 
 bool ktAppObject::ReadChildren(TextBlock& block) {
     children_.clear();
+    // An older record may have lines that nobody reads any more.
+    const bool isCurrent = block.IsVersion(GetBlockSignature());
     for (TextBlock nested; !block.EOB() && !error;) {
-        if (!nested.LoadBlock(block)) continue;
+        if (!nested.LoadBlock(block)) {
+            if (isCurrent && !ktCheckStrayLine(block, getClassName())) return false;
+            continue;
+        }
         const ktClassInfo* childClass = FindClass(nested.getType());
         if (!childClass || !childClass->IsKindOf(getStaticClassInfo()))
             return ktRefuseLine("Unknown child class: %s", nested.getHeader());

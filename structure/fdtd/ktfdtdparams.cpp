@@ -1,5 +1,6 @@
 #include "structure/fdtd/ktfdtdparams.h"
 
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(ktActiveFdtdParameters, ktAppObject)
@@ -394,7 +395,12 @@ bool ktFDTDParameters::ReadLastBlocks(TextBlock& in) {
     if (in.getMinorVer() == kOnlyWithCluster && !TextBlock().LoadBlock(in))
         return ktRefuseLine("Missing cluster parameters: %s", in.getLastLine());
     // Bad carrier settings have been reported, and do not cost the document.
-    for (TextBlock block; !in.EOB() && !error;)
-        if (block.LoadBlock(in) && block.IsType(active.kBlockType)) active.ReadBlock(block);
+    for (TextBlock block; !in.EOB() && !error;) {
+        if (!block.LoadBlock(in)) continue;
+        if (block.IsType(active.kBlockType))
+            active.ReadBlock(block);
+        else if (!ktCheckBlockType(block, getClassName()))
+            return false;
+    }
     return true;
 }

@@ -142,7 +142,7 @@ TEST_F(Attachments, TheCalculatorListsInstrumentsByKindAndThenByObject) {
     EXPECT_THAT(std::span<KTObject* const>(listed()).first(7),
                 ElementsAre(at("drive.currinst"), at("drive.voltinst"), at("source.lambdainst"), watching[2],
                             watching[1], at("h.contacts[1].voltinst"), at("g.contacts[2].currinst")));
-    EXPECT_EQ(Listed().instruments[8]->GetType(), InstrumentType::junctionN);
+    EXPECT_STREQ(Listed().instruments[8]->getClassName(), "JuncNInstrument");
     EXPECT_STREQ(Listed().instruments[9]->OwnerText(), "GainWGSection-1");
     EXPECT_STREQ(Listed().instruments[4]->OwnerText(), "out");
 

@@ -179,7 +179,7 @@ TEST_F(CircuitSheets, InstrumentsAreAddedEditedAndDeletedAsOneStep) {
     const VqMonitor& monitor = At<VqMonitor>("m");
     ASSERT_EQ(monitor.instrumentlist.size(), 2);
     EXPECT_EQ(monitor.instrumentlist[1]->getValueName(), "side modes, \"dB\"");
-    EXPECT_EQ(monitor.instrumentlist[2]->GetType(), InstrumentType::quantumEfficiency);
+    EXPECT_STREQ(monitor.instrumentlist[2]->getClassName(), "QuantumEfficInstrument");
     EXPECT_EQ(Do("m.instrumentlist.list[1].fftsize"), "2048*w");
     EXPECT_EQ(Number("m.enablespecmeas"), 1);
 

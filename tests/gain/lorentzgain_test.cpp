@@ -51,9 +51,10 @@ protected:
 };
 
 TEST_F(LorentzGainModel, ReproducesItsSpectraAlsoBetweenTheMeasuredPoints) {
-    for (const bool centredOnPeak : {false, true}) {
+    for (const auto& [centredOnPeak, passes] : {std::pair(false, 1), {true, 1}, {false, 3}, {false, 8}}) {
         TdtwGainFitSettings settings;
         settings.givePriorityToPeak = centredOnPeak;
+        settings.numLoopSteps = passes;
         const TdtwLorentzModel& model = Fit(settings);
         const auto worstAt = [&](double T) {
             double worst = 0;
@@ -64,7 +65,7 @@ TEST_F(LorentzGainModel, ReproducesItsSpectraAlsoBetweenTheMeasuredPoints) {
         };
         // In 1/cm, of gains up to 1600. When warm, the peak lies up to 16 nm from the centre wavelength, and the
         // Lorentzians of neighbouring fits differ so much that what lies between them fits less well.
-        SCOPED_TRACE(centredOnPeak);
+        SCOPED_TRACE(testing::Message() << centredOnPeak << ", passes: " << passes);
         EXPECT_LT(worstAt(20), 6);
         EXPECT_LT(std::max(worstAt(33), worstAt(60)), centredOnPeak ? 60 : 35);
         EXPECT_NEAR(model.TransparencyDensity(20), 1.3e6, 0.02e6);

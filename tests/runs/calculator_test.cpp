@@ -6,6 +6,7 @@
 #include "common/numbers/constants.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/scriptnames.h"
+#include "wx/tdtw/peaktrack/peaktracker.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ TEST_F(Calculator, ACircuitThatChangesDuringItsRunEndsTheRun) {
 TEST_F(Calculator, WhatIsDeletedLeavesItsLists) {
     Do("t.run(); m.instrumentlist.insert(facetL,1); m.instrumentlist.delete(2)");
     ASSERT_EQ(calculator.settings.instruments.size(), 1);
-    EXPECT_EQ(calculator.settings.instruments[1]->GetType(), InstrumentType::facetWavelength);
+    EXPECT_STREQ(calculator.settings.instruments[1]->getClassName(), "FacetLInstrument");
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(junctionN,1)"), HasSubstr("Incorrect type of instrument"));
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(facetP,3)"), HasSubstr("Index of instrument out of bounds!"));
     EXPECT_THAT(FailureOf("o.optosig.powersignal.insert(sine,1)"), HasSubstr("Incorrect signal element type!"));
@@ -107,6 +108,25 @@ TEST_F(Calculator, AMonitorsRecordIsPublishedAndWritten) {
                                           " 0.0001200831             0             0\n"));
     EXPECT_EQ(std::ranges::count(text, '\n'), steps + 2);
     EXPECT_THAT(FailureOf("t.rundata.smallsig.run()"), HasSubstr("modulationIdx=1 out of range"));
+}
+
+TEST_F(Calculator, ARecordWrittenInTheMidstOfARunIsCompleteToItsLastStep) {
+    AtStep(30, [&] { run.WriteMonitorRecord(1, 1, MonitorFormat::realAndImaginary, "field.txt"); });
+    Do("t.run()");
+    const std::complex<double> last = run.monitors[1].fields[0][30];
+    ASSERT_GT(std::norm(last), 3e-3);
+    EXPECT_THAT(folder.Read("field.txt"),
+                testing::EndsWith(ktFormat("%13.7g %13.7g %13.7g\n", run.tt[30], last.real(), last.imag()).Str()));
+}
+
+TEST_F(Calculator, ThePeakTrackerFollowsTheLinesOfTheLastSpectra) {
+    EXPECT_THAT(FailureOf("t.rundata.peaktracker.scan()"), HasSubstr("No data available"));
+    Do("t.totaltime=0.2; t.run(); a.buildspectravst(); Ref& peaks = t.rundata.peaktracker; peaks.calcsmsr()");
+    const List<PeakData>& lines = At<ktPeakTracker>("peaks").GetLines();
+    const auto height = [](const PeakData& line) { return line.Covers(1) ? line.GetHeight(1) : 0; };
+    EXPECT_NEAR(std::ranges::max_element(lines, {}, height)->GetPosition(1), 1, 0.15) << "nm, as the source";
+    Do("a.buildspectrum()");
+    EXPECT_TRUE(lines.empty()) << "those of other spectra";
 }
 
 TEST_F(Calculator, AReadingThatIsNoNumberStopsTheRunAndIsNotRecorded) {

@@ -4,6 +4,7 @@
 
 #include "common/numbers/constants.h"
 #include "support/scriptedcircuit.h"
+#include "wx/tdtw/instruments/instrument.h"
 
 namespace {
 
@@ -74,7 +75,11 @@ TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {
     Add("good", "m", "facetP");
     Add("hasty", "m", "facetP");
     Add("coarse", "m", "smsr", "coarse.fftsize=8");
-    Do("t.totaltime=0.05; t.run(); hasty.responsetime=0; t.run()");
+    Do("t.totaltime=0.05; t.run()");
+    EXPECT_THAT(FailureOf("hasty.responsetime=0"), HasSubstr("response time of an instrument must be greater than 0"));
+    EXPECT_EQ(Number("hasty.responsetime"), 0.001);
+    At<Instrument>("hasty").ReadLine("facetP \"\" 0 1 0 0 0 1");  // as stored circuits may have it
+    Do("t.run()");
     EXPECT_EQ(Number("good.npoint"), 4);
     EXPECT_EQ(Number("hasty.npoint"), 0) << "no readings of the run before";
     EXPECT_THAT(lines.warnings, HasSubstr("instrument/facetp : responseTime out of range"));

@@ -97,18 +97,56 @@ TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
         EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 1e-5);
 }
 
-TEST(FirFilter, TailsCalmTheRippleOfAFractionalDelay) {
+TEST(FirFilter, ALosslessDelayPassesTheMiddleOfTheBandAndIsAmplifiedNowhere) {
+    for (const double steps : {5.6, 20.5, 44.3}) {
+        const auto delay = [=](double phase) { return std::polar(1.0, -steps * phase); };
+        const std::vector<Complex> taps = Table(FilterFrequencies(64, kDt), delay).Taps({64});
+        for (double phase = -kPi; phase < kPi; phase += 0.0037) {
+            const Complex response = ResponseOf(taps, phase);
+            ASSERT_LT(std::abs(response), 1 + 1e-4) << steps << " " << phase;
+            const bool isInMiddle = std::abs(phase) < 0.7 * kPi;
+            ASSERT_LT(std::abs(response - delay(phase)), isInMiddle ? 0.02 : 2.01) << steps << " " << phase;
+        }
+        EXPECT_LT(std::abs(ResponseOf(taps, 0) - 1.0), 3e-4) << steps << ", at the centre wavelength";
+    }
+}
+
+TEST(FirFilter, ALosslessInterferometerBringsOutWhatEntersAndNoMore) {
+    // Its arms are 8.3 and 13.7 steps long.
+    const std::vector<double> frequencies = FilterFrequencies(64, kDt);
+    SmatSpectrum matrix;
+    matrix.Alloc(64, 3, 2);
+    for (int port = 1; port <= 3; ++port) matrix.SetPortData(port, port == 1 ? 1 : 2, 1, 1, "", "");
+    for (int k = 1; k <= 64; ++k) {
+        const double phase = frequencies[64 - k] * kDt;
+        const Complex a = std::polar(0.5, -8.3 * phase), b = std::polar(0.5, -13.7 * phase);
+        matrix.DefineWavelength(k, WavelengthAt(frequencies[64 - k], kLambda));
+        matrix.DefineAmplitude(1, k, (a + b).real(), (a + b).imag());
+        matrix.DefineAmplitude(2, k, (a - b).real(), (a - b).imag());
+    }
+    matrix.SetSpectrumIndex(1, 1, 2, 1, 1);
+    matrix.SetSpectrumIndex(1, 1, 3, 1, 2);
+
+    FirFilterBank bank;
+    ASSERT_TRUE(bank.Build(matrix, {64}, kDt * 1e9, kLambda)) << TakeError();
+    for (double phase = -kPi; phase < kPi; phase += 0.0037) {
+        double power = 0;
+        for (const FirFilterBank::Filter& filter : bank.filters) power += std::norm(ResponseOf(filter.taps, phase));
+        ASSERT_LT(power, 1.001) << phase;
+        if (std::abs(phase) < 0.5 * kPi) {
+            ASSERT_GT(power, 0.95) << phase;
+        }
+    }
+}
+
+TEST(FirFilter, TailsLeaveAFractionalDelayWithoutRipple) {
     const auto delay = [](double phase) { return std::polar(1.0, -20.5 * phase); };
     const Table table(EvenFrequencies(401, 1), delay);
-    const auto ripple = [&](const FirShape& shape) {
-        const std::vector<Complex> taps = table.Taps(shape);
-        double worst = 0;
+    for (const int type : {kTailPeriodic, kTailWindow, kTailBoth}) {
+        const std::vector<Complex> taps = table.Taps({64, 0.2, type});
         for (double phase = -1; phase < 1; phase += 0.013)
-            worst = std::max(worst, std::abs(ResponseOf(taps, phase) - delay(phase)));
-        return worst;
-    };
-    for (const int type : {kTailPeriodic, kTailWindow, kTailBoth})
-        EXPECT_LT(ripple({64, 0.2, type}), ripple({64, 0, type}) / 2) << type;
+            EXPECT_LT(std::abs(ResponseOf(taps, phase) - delay(phase)), 0.005) << type;
+    }
 }
 
 TEST(FirFilter, ACommonPhaseOnlyTurnsTheTaps) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <numbers>
 
 #include "guides.h"
@@ -103,6 +104,24 @@ TEST_F(SectionGuides, TheDispersionFilterHasTheModesDelayPhaseAndLossAndFollowsI
     EXPECT_THAT(TakeError(), HasSubstr("Could not find sufficient active modes in WG \"D\""));
 }
 
+TEST_F(SectionGuides, ASpectrumOfAnEarlierVersionIsCalculatedAnew) {
+    inputs = {"D", &AddCore("G", 0.3), &cache, 100, 1, 0, 1.55, 1e-3};
+    DispModel model;
+    model.SetSection(this);
+    model.firlength = 4;
+    model.Update();
+    ASSERT_TRUE(model.SaveState() && model.LoadState()) << TakeError();
+
+    constexpr int kPlaceOfVersion = 20;
+    std::fstream file(model.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
+                      std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(kPlaceOfVersion).put(1).flush();
+    EXPECT_FALSE(model.LoadState());
+    EXPECT_EQ(TakeError(), "");
+    model.Update();
+    EXPECT_EQ(model.GetSpectrum().GetNumLambdas(), 4);
+}
+
 TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     AddCore("G", 0.3);
     TextBlock slab;
@@ -132,4 +151,34 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
 
     EXPECT_FALSE(ReadRecord(node, Replaced(record, "2 0.5", "0 0.5")));
     EXPECT_THAT(TakeError(), HasSubstr("width is <= zero"));
+}
+
+TEST_F(SectionGuides, AnOldRecordFindsItsSlabNodes) {
+    Do("p.addsubnode(slabwgNode,Core); Ref& core = p.findnode(Core); core.insertlayer(1)");
+    Do("p.addsubnode(rwguideNode,Old); Ref& old = p.findnode(Old)");
+    auto& node = At<RWGuideNode>("old");
+    ASSERT_TRUE(
+        ReadRecord(node, "begin <rwg_wguide(1.0)> \"Old\"\nmaterials.mat 40\n2 0.5 Core\n1 0 Gone\n// end\nend\n"))
+        << TakeError() << lines.warnings;
+    node.Prepare();
+    EXPECT_EQ(node.GetGuide()->slices[1].slab->layers.size(), 1);
+    EXPECT_THAT(Saved(), testing::AllOf(HasSubstr("\"../Core\""), HasSubstr("\"Gone\"")));
+}
+
+TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {
+    RWGuide& guide = AddGuide("G", {{1, 1.444}, {0.22, 3.4777}, {1, 1.444}}, 0.45);
+    Do("g.copyslab(1); g.insertslice(1); g.pasteslabref(1); g.insertslice(3); g.pasteslabref(3)");
+    for (const char* slice : {"1", "3"})
+        Do(std::string("Ref& s = g.slices[") + slice + "]; s.width=1.275; s.etch=1.22");
+    Do("v.svp.solvid=71; v.rvp.mintefrac=0; v.rvp.maxnmodes=2");
+    for (const auto& [cells, error] : {std::pair("60", 0.015), std::pair("120", 0.004)}) {
+        Do(std::string("v.rvp.nx=") + cells + "; v.rvp.ny=" + cells);
+        ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
+        const std::vector<ModeParams> modes = CalcModeParams(guide, {{1}, {1}}, 1.55, 25);
+        EXPECT_NEAR(modes.at(0).groupIndex / 4.150, 1, error);
+        EXPECT_NEAR(modes.at(1).groupIndex / 3.528, 1, error);
+    }
+    // The energy gives the same as the change of the index with the wavelength.
+    EXPECT_NEAR(CalcModeParams(guide, {{1}, {}}, 1.55, 25).at(0).groupIndex,
+                Number("v.list[1].modedata.update(1); v.list[1].modedata.neffg"), 0.01);
 }

@@ -75,25 +75,39 @@ TEST_F(Spectra, SmoothingSpreadsALineOverATriangleAndKeepsItsPower) {
         EXPECT_NEAR(analyser.data[1][kZeroBin + offset] / line, (3 - std::abs(offset)) / 9.0, 1e-6);
 }
 
-TEST_F(Spectra, AChirpedPulseShowsItsDelayAndDispersion) {
-    // Spectrum exp(-(w s)^2/2 - i b w^2/2) in ps: the delay grows by b with each rad/ps.
-    const auto pulse = [](double centre, double b) {
+TEST_F(Spectra, DelayAndDispersionStandAtTheirFrequencies) {
+    // A filter whose delay [ps] is 10 + b w + c w^2/2, w in rad/ps, and a spectrum of 81 lines that goes through it
+    constexpr double b = 0.5, c = 0.3;
+    constexpr int kLines = 40;
+    const auto angular = [](int bin) { return kTwoPi * bin * 0.01; };
+    const auto lines = [&](double order0, double order1, double order2) {
         return [=](double t) {
-            const Complex spread(0.25, b);
-            return std::exp(-std::pow(t * 1e3 - centre, 2) / (2.0 * spread)) / std::sqrt(spread);
+            Complex sum;
+            for (int bin = -kLines; bin <= kLines; ++bin) {
+                const double w = angular(bin);
+                sum += Tone(10 * bin, t) * std::polar(1.0, -w * (order0 + w * (order1 / 2 + w * order2 / 6)));
+            }
+            return sum;
         };
     };
-    AddMonitor(pulse(30, 0.5));
-    AddMonitor(pulse(20, 0));
+    AddMonitor(lines(10, b, c));
+    AddMonitor(lines(0, 0, 0));
     analyser.referencechoice = 2;
     analyser.spectrumtype = kGroupDelay;
     analyser.BuildSpectrum();
-    EXPECT_NEAR((analyser.data[1][kZeroBin] + analyser.data[1][kZeroBin + 1]) / 2, 10, 1e-4);
+    for (const int bin : {-30, 0, 25}) {
+        const double w = angular(bin);
+        EXPECT_NEAR(analyser.data[1][kZeroBin + bin], 10 + w * (b + w * c / 2), 1e-3) << bin;
+    }
     EXPECT_EQ(analyser.data[1][1000], analyser.data[1][900]) << "bins without light repeat the last with light";
 
     analyser.spectrumtype = kDispersion;
     analyser.BuildSpectrum();
-    EXPECT_NEAR(analyser.data[1][kZeroBin], -0.5 * kTwoPi * physics::kLightSpeed * 1e-3 / (1550.0 * 1550), 1e-4);
+    for (const int bin : {-30, 0, 25}) {
+        const double w = angular(bin), terahertz = physics::kLightSpeed * 1e-6 / 1.55 + 0.01 * bin;
+        EXPECT_NEAR(analyser.data[1][kZeroBin + bin],
+                    -(b + c * w) * kTwoPi * terahertz * terahertz / (physics::kLightSpeed * 1e-3), 1e-4);
+    }
 }
 
 TEST_F(Spectra, AgainstADriveNoiseSpectraAreResponses) {

@@ -131,10 +131,10 @@ TEST_F(Contacts, ASimpleModulatorTurnsAndAbsorbsLightAsItsTablesSay) {
 
 class Detectors : public Contacts {
 protected:
-    /// Expects one electron in the drive for each photon that the wells take from 1 mW.
-    void ExpectPhotocurrent() {
+    /// Expects one electron in the drive for each photon that the wells take from 1 mW. Gives the current in A.
+    double ExpectPhotocurrent() {
         Do("Ref& n = s.contacts[1]; n.twmenable=1; n.driver=50; n.width1=2; n.width2=2; s.length=100;"
-           "t.nxtransparency=0; t.carrieraccelfactor=1");
+           "t.carrieraccelfactor=1");
         AddDrive("volt", 1, -2);
         AddSteadySource(1, 1);
         Silence();
@@ -151,10 +151,37 @@ protected:
 
         const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
         const double absorbed = (1 - Power(1, 2)) * (1 + loss / std::log(Power(1, 2)));
-        ASSERT_GT(absorbed, 0.3);
-        EXPECT_NEAR(sum / count, absorbed * 1e-3 / kPhotonVolts, 1e-5);
+        const double current = absorbed * 1e-3 / kPhotonVolts;
+        EXPECT_GT(absorbed, 0.3);
+        EXPECT_NEAR(sum / count, current, 1e-5);
+        return current;
     }
 };
+
+TEST_F(Contacts, AJunctionInReverseGivesOneElectronForEachPhotonAtEveryVoltage) {
+    AddBuriedGuide();
+    AddGainSection(100, 4);
+    Do("Ref& n = s.contacts[1]; n.width1=3; n.width2=3");  // wider than the wells
+    AddDrive("volt", 1, 0);
+    AddSteadySource(1, 1, 5);
+    Silence();
+    const auto currentAt = [&](double voltage, double resistance) {
+        Set(ktFormat("i.elecsig.sigeltlist[1].f2=%g; n.driver=%g", voltage, resistance));
+        RunFor(0.2);
+        return Electrode().driveCurrent * 1e3;
+    };
+    for (const int line : {0, 1}) {
+        Set(ktFormat("n.twmenable=%d", line));
+        for (const double voltage : {0.0, -1.0, -3.0}) {
+            const double current = currentAt(voltage, 50), passed = Power(1, 2) / 5;
+            const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
+            const double absorbed = (1 - passed) * (1 + loss / std::log(passed));
+            EXPECT_NEAR(current, -5 * absorbed / kPhotonVolts, line ? 0.01 : 0.002) << line << " " << voltage;
+        }
+    }
+    Do("n.twmenable=0; o.optosig.powersignal.sigeltlist[1].f2=0");
+    for (const double resistance : {1.0, 50.0}) EXPECT_NEAR(currentAt(-2, resistance), 0, 1e-4) << "in the dark";
+}
 
 TEST_F(Detectors, ASimpleOneGivesAnElectronForEachPhoton) {
     AddBuriedGuide();
@@ -168,12 +195,17 @@ TEST_F(Detectors, ASimpleOneGivesAnElectronForEachPhoton) {
 TEST_F(Detectors, AnAbsorptionModulatorGivesAnElectronForEachPhotonAndAbsorbsAsItsVoltageSays) {
     AddBuriedGuide();
     Do("Ref& s = d.addeamodulator(1,0,0); g.copy(); s.pastewgref(); s.ncellw=4;"
-       "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000");
+       "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000;"
+       "s.thermmodel.rtherm=20000; s.thermmodel.ctherm=1e-7");  // settles in 2 ps
     EAModelA& model = At<VqEAModulator>("s").eamodel;
     model.escapeRateFn.ReadDefLine("1 100");
     model.gainPeakFn.ReadDefLine("2 0 -0.25");
     model.gainPeakPosnFn.ReadDefLine("1 0");
-    ExpectPhotocurrent();
+    const double current = ExpectPhotocurrent();
+    const std::vector<double>& temperatures = Device().curState.sections[0].GetWG()->temperature;
+    const double rise = std::reduce(temperatures.begin(), temperatures.end()) / std::ssize(temperatures) - 25;
+    const double lightKept = (1 - Power(1, 2)) * 1e-3, fromDrive = current * (2 - 50 * current);
+    EXPECT_NEAR(rise, (lightKept + fromDrive) * 20000 / 100, 1e-3);
 
     const ZEltDscr& cells = Device().stateDscrs[0].zEltDscrs[0];
     const double absorption = cells.confinement[0] * 0.18 * -0.25 * Electrode().GetCellVoltage(4);

@@ -112,6 +112,20 @@ TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
         const double gain = (std::log(Power(1, 2) / 1e-9) / 100 + Loss()) / Cell().dscr.confinement[0] * 1e4;
         EXPECT_NEAR(gain, measured(kLambda + offset / 1000, Cell().density[0]), 30) << offset;
     }
+
+    // The fit outlasts a material file with an error, which no run accepts, and a section without a waveguide.
+    models.autoRun = false;
+    const std::string materials = *ReadTextFile("materials.mat");
+    folder.Write("materials.mat", materials + "BEGIN Slip\nRIX_POLYX 1 tree\nEND\n");
+    std::filesystem::last_write_time("materials.mat",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(9));
+    for (int run = 1; run <= 3; ++run) EXPECT_THAT(FailureOf("t.run()"), HasSubstr("tree")) << run;
+    folder.Write("materials.mat", materials);
+    Do("d.addgainwgsection(1,40,0)");
+    EXPECT_NE(FailureOf("t.run()"), "");
+    Do("d.removeobject(" + std::to_string(At<VqDevice>("d").GetNumObjects()) + ")");
+    SaveAndReopen();
+    Do("Ref& t = p.findnode(C).tdcalculator; t.run()");
 }
 
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {

@@ -78,6 +78,17 @@ TEST_F(PassiveSections, ATaperBetweenEqualGuidesAndADispersiveSectionPassLightAs
     EXPECT_LT(std::abs(Leaving(3, 2) - Leaving(1, 2)), 1e-3);
 }
 
+TEST_F(PassiveSections, ARingWithADispersiveSectionHoldsNoMoreThanItsResonanceGathers) {
+    AddRidgeGuide();
+    Do("g.copy(); Ref& s = d.adddispwgsection(1,4,-1); s.setangle(180); s.length=56; s.pastewgref();"
+       "Ref& k = d.addpowercoupler(1,4,0.5); k.coupcoeffl1r2te=0.1; d.addlink(1,2,4,1,1); d.addlink(1,1,2,2,2)");
+    AddSteadySource(2, 1);
+    RunFor(0.5);
+    const double lost = 1 - std::sqrt(0.9) * std::exp(-10.9e-4 * 56 / 2);
+    EXPECT_GT(Power(1, 2), 1e-3);
+    EXPECT_LT(Power(1, 2), 0.1 / (lost * lost));
+}
+
 class Gratings : public Simulator {
 protected:
     static constexpr double kIndex = 3.2;

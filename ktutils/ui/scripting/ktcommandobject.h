@@ -57,6 +57,8 @@ public:
     void Runfromfile(const char* path);
     /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
     void RunScript(int language, const FBuff& text, const KTString& parameters);
+    void RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments);
+    static std::vector<KTString> SplitParameters(const KTString& parameters);
 
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
@@ -72,12 +74,12 @@ public:
     /// Answers the lines that wait at the command server, unless a statement or a calculation is running. A client
     /// that keeps talking is served for some milliseconds at a time. True when a line was answered.
     bool PeekMsg();
+    /// A remote client waits for the running statement: nobody may be there to answer a question.
+    bool IsClientWaiting() const { return batch_.hasClient; }
 
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
-    /// A remote client waits for the running statement: nobody may be there to answer a question.
-    bool IsClientWaiting() const { return batch_.hasClient; }
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
@@ -100,7 +102,7 @@ private:
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
     void RunPythonFile(const KTString& path);
-    void RunPythonText(const FBuff& text, const KTString& parameters);
+    void RunPythonText(const FBuff& text, std::vector<KTString> arguments);
     bool DropClientForScript();
     void StartServerForScript();
     void RunInterpreter(const std::vector<KTString>& arguments);
@@ -112,5 +114,5 @@ private:
     KTString lastReply_;
     LogFile commandLog_;
     LogFile outputLog_;
-    KTString temporaryScript_;
+    KTString scriptFolder_;  ///< of the last script that was run from text
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "common/errors/kterror.h"
@@ -68,7 +69,6 @@ Windows PlaceWindows(const TDRunData& run, const TDSpectrumAnalyser& analyser, b
     return {size, first, (last - size / 2 - first - 1) / (size / 2)};
 }
 
-/// While a run goes, the sample of its last step may still be missing.
 bool CheckWithinRun(const Windows& windows, const TDRunData& run) {
     if (windows.End() <= run.doneStep) return true;
     error.set("fftsize too large\n");
@@ -142,8 +142,10 @@ Row Phases(const Bins& signal, const Bins& reference) {
     return phases;
 }
 
-/// A weak bin, and the one behind it whose phase step begins there, take the delay of the strong bins beside them.
-void MaskWeakBins(const Bins& signal, const Bins& reference, Row& delays) {
+/// tau = -d(phase)/d(omega) in ps, half way from each bin to the next. Steps are folded by pi, so that a zero of the
+/// transmission shows no delay. Where a weak bin takes part, the delay stays what it was below.
+Row DelaysBetweenBins(const Bins& signal, const Bins& reference, double binWidth) {
+    const Row phases = Phases(signal, reference);
     const Row signalPowers = Powers(signal, {}), referencePowers = Powers(reference, {});
     const double signalFloor = kWeakBin * std::ranges::max(signalPowers);
     const double referenceFloor = kWeakBin * std::ranges::max(referencePowers);
@@ -151,22 +153,25 @@ void MaskWeakBins(const Bins& signal, const Bins& reference, Row& delays) {
         return signalPowers[k] <= signalFloor || referencePowers[k] <= referenceFloor;
     };
 
-    std::size_t firstStrong = 0;
-    while (firstStrong < delays.size() && isWeak(firstStrong)) ++firstStrong;
-    const double firstDelay = firstStrong < delays.size() ? delays[firstStrong] : 0;
-    for (std::size_t k = 0; k + 1 < delays.size(); ++k) {
-        if (isWeak(k)) delays[k] = delays[k + 1] = k == 0 ? firstDelay : delays[k - 1];
+    Row delays(phases.size() - 1);
+    bool isFirst = true;
+    for (std::size_t k = 0; k < delays.size(); ++k) {
+        if (isWeak(k) || isWeak(k + 1)) {
+            delays[k] = k > 0 ? delays[k - 1] : 0;
+            continue;
+        }
+        delays[k] = -std::remainder(phases[k + 1] - phases[k], kPi) / (kTwoPi * binWidth) * 1e6;
+        if (std::exchange(isFirst, false)) std::fill_n(delays.begin(), k, delays[k]);
     }
+    return delays;
 }
 
-/// tau = -d(phase)/d(omega), in ps. Steps are folded by pi, so that a zero of the transmission shows no delay.
-Row GroupDelays(const Bins& signal, const Bins& reference, double binWidth) {
-    const Row phases = Phases(signal, reference);
-    Row delays(phases.size());
-    for (std::size_t k = 1; k < delays.size(); ++k)
-        delays[k] = -std::remainder(phases[k] - phases[k - 1], kPi) / (kTwoPi * binWidth) * 1e6;
-    delays[0] = delays[1];
-    MaskWeakBins(signal, reference, delays);
+/// At the bins, from the delays between them.
+Row GroupDelays(const Row& between) {
+    Row delays(between.size() + 1);
+    delays.front() = between.front();
+    delays.back() = between.back();
+    for (std::size_t k = 1; k < between.size(); ++k) delays[k] = (between[k - 1] + between[k]) / 2;
     return delays;
 }
 
@@ -187,22 +192,23 @@ struct FrequencyAxis {
     double centreWavelength;  ///< nm
 };
 
-/// D = d(tau)/d(lambda), in ps/nm.
-Row Dispersions(const Row& delays, const FrequencyAxis& axis) {
-    Row dispersions(delays.size());
-    for (std::size_t k = 1; k < delays.size(); ++k) {
+/// D = d(tau)/d(lambda) in ps/nm at the bins, from the delays between them.
+Row Dispersions(const Row& between, const FrequencyAxis& axis) {
+    Row dispersions(between.size() + 1);
+    for (std::size_t k = 1; k < between.size(); ++k) {
         const double binsPerNm = -axis.Frequency(k) * axis.Frequency(k) / FrequencyAxis::kLightSpeed / axis.binWidth;
-        dispersions[k] = (delays[k] - delays[k - 1]) * binsPerNm;
+        dispersions[k] = (between[k] - between[k - 1]) * binsPerNm;
     }
-    dispersions[0] = dispersions[1];
+    dispersions.front() = dispersions[1];
+    dispersions.back() = dispersions[between.size() - 1];
     return dispersions;
 }
 
 Row OpticalQuantity(const TDSpectrumAnalyser& analyser, const Bins& signal, const Bins& reference,
                     const FrequencyAxis& axis) {
     switch (analyser.spectrumtype) {
-        case kGroupDelay: return GroupDelays(signal, reference, axis.binWidth);
-        case kDispersion: return Dispersions(GroupDelays(signal, reference, axis.binWidth), axis);
+        case kGroupDelay: return GroupDelays(DelaysBetweenBins(signal, reference, axis.binWidth));
+        case kDispersion: return Dispersions(DelaysBetweenBins(signal, reference, axis.binWidth), axis);
         default: return analyser.magnitudetype >= kPhase ? Phases(signal, reference) : Powers(signal, reference);
     }
 }

@@ -27,6 +27,7 @@ void TDSpectrumAnalyser::Reset() {
 }
 
 void TDSpectrumAnalyser::DiscardSpectra() {
+    peakTracker_.ForgetData();
     data.unalloc();
     xdata.unalloc();
     tdata.unalloc();
@@ -69,6 +70,7 @@ void TDSpectrumAnalyser::Build(bool timeResolved) {
         BuildNoiseSpectra(run_, *this, !timeResolved);
     if (error) return DiscardSpectra();
 
+    if (data.alloced()) peakTracker_.SetData(tdata, xdata, data);
     datadim1_ = data.rows();
     datadim2_ = data.cols();
     if (isSingleOptical) smsr = SpectrumSMSR(xdata, data[1], magnitudetype != kIntensity);

@@ -5,6 +5,7 @@
 #include "common/containers/arrays.h"
 #include "common/objects/ktobject.h"
 #include "common/text/ktstring.h"
+#include "wx/tdtw/peaktrack/peaktracker.h"
 
 class TDRunData;
 
@@ -37,6 +38,9 @@ public:
     void BuildSpectrum() { Build(false); }
     /// From `tstart` to `tend`, in windows that overlap by half.
     void BuildSpectraVsT() { Build(true); }
+
+    /// Works on the last spectra.
+    ktPeakTracker& GetPeakTracker() { return peakTracker_; }
 
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
@@ -80,6 +84,7 @@ private:
     void DiscardSpectra();
 
     const TDRunData& run_;
+    ktPeakTracker peakTracker_;
     bool timewindowset_ = false;
     int datadim1_ = 0;
     int datadim2_ = 0;

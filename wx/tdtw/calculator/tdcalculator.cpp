@@ -2,6 +2,7 @@
 
 #include "editor/history/previewchange.h"
 
+#include <new>
 #include <utility>
 
 #include "circuit/blocks/vqbbref.h"
@@ -180,6 +181,23 @@ void TDCalculator::Run() {
 
     const RunScope scope(*this);
     const RunSignal signal;
+    DropWhenOutOfMemory([this] { RunFromTheStart(); });
+}
+
+/// Failing for want of memory must not end the program, nor leave it without any.
+void TDCalculator::DropWhenOutOfMemory(const std::function<void()>& run) {
+    try {
+        run();
+    } catch (const std::bad_alloc&) {
+        const bool hasResults = runData.status == RunStatus::prepared;
+        ResetRunStatus();
+        DropEngineDevice();
+        if (!hasResults) runData.Reset();
+        error.set("Not enough memory for the run\n");
+    }
+}
+
+void TDCalculator::RunFromTheStart() {
     circuit_->GetLorentzModelDBase()->Update();
     circuit_->SetLam0(settings.lambdacentre);
     if (error || !BuildEngineDevice()) return;
@@ -198,7 +216,7 @@ void TDCalculator::Resume() {
     if (!engineDevice_ || runData.status != RunStatus::prepared) return error.set("There is no paused run.\n");
     const RunScope scope(*this);
     const RunSignal signal;
-    RunMainLoop(*engineDevice_, settings, runData);
+    DropWhenOutOfMemory([this] { RunMainLoop(*engineDevice_, settings, runData); });
 }
 
 bool TDCalculator::CanStart() const {

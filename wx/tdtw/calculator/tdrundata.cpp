@@ -205,6 +205,8 @@ void TDRunData::OnPublish() {
     PublishObj("tt", PublishContainerSequence(tt, 0), "time array [ns]", kReadOnly);
     PublishList("monitorlist", monitors, "[monitorIdx] list of monitor", kReadOnly);
     PublishVar("spectrumanal", *spectrumAnalyser_, "");
+    PublishVar("peaktracker", spectrumAnalyser_->GetPeakTracker(),
+               "follows the peaks of the last spectra of spectrumanal");
     PublishVar("lifit", *liFit_, "LI Fitting object");
     PublishVar("smallsig", *ssAnalyser_, "small-signal analyser");
 }

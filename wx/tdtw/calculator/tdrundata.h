@@ -99,7 +99,7 @@ public:
 
     RunStatus status = RunStatus::none;
     bool pauseRequested = false;  ///< the loop clears it when it pauses
-    /// Called once per step, before the monitors are sampled; may be empty.
+    /// Called once per step, after the monitors are sampled; may be empty.
     std::function<void()> progressCallback;
 
     double t = 0;        ///< ns

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "common/process/ktrun.h"
-#include "wx/tdtw/instruments/instrument.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/resultwindows/resultcharts.h"
 
 namespace {
@@ -19,10 +19,8 @@ std::string UnitOf(const Instrument& instrument) {
 
 bool HaveOneUnit(const Instrument& a, const Instrument& b) {
     if (!UnitOf(a).empty() && !UnitOf(b).empty()) return UnitOf(a) == UnitOf(b);
-    using enum InstrumentType;
-    const InstrumentType type = a.GetType();
-    const bool hasSeveralUnits = type == driveNode || type == contact || type == elecSignal || type == optoSignal;
-    return type == b.GetType() && !hasSeveralUnits;
+    // Those of drives, contacts and sources measure one quantity or another.
+    return a.IsMainType(b.getClassInfo()) && a.GetKind().home != InstrumentKind::Home::kMember;
 }
 
 }  // namespace

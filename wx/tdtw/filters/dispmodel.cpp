@@ -19,7 +19,8 @@ namespace {
 constexpr TBlockSig kSignature = {DispModel::kBlockType, 1, 0};
 constexpr ktRecordLine kShape("firLength tailWidth tailType", &DispModel::firlength, &DispModel::tailwidth,
                               &DispModel::tailtype);
-constexpr int kStateVersion = 1;
+/// The spectra of version 1 have the losses of less exact mode data.
+constexpr int kStateVersion = 2;
 
 bool AllocTwoPort(SmatSpectrum& spectrum, int numLambdas, int numModes, int numTEModes) {
     if (!spectrum.Alloc(numLambdas, 2, 2 * numModes) ||
@@ -237,6 +238,6 @@ void DispModel::OnSaveState(FILE* file) {
 bool DispModel::OnLoadState(FILE* file, int version) {
     if (version == kStateVersion && ReadSpectrum(file, spectrum_)) return true;
     spectrum_.Unalloc();
-    error.set(version == kStateVersion ? "Disp model in state file could not be read\n" : "Incorrect fileVersion");
+    if (version == kStateVersion) error.set("Disp model in state file could not be read\n");
     return false;
 }

@@ -26,6 +26,10 @@ constexpr OffsetRange kOffsetRanges[kNumLorentzians] = {
 constexpr double kWeightedRange = 0.8 * kPi;  // samples further out do not count
 constexpr double kPeakRange = 0.1;            // in x, where the curvature is compared
 constexpr double kLargestPenalty = 1e100;     // its square must stay finite
+/// How strongly terms that are varied together are held to where they began. They can share out a spectrum in many
+/// ways; those of neighbouring densities must do so alike, or what lies between them is wrong.
+constexpr double kHold = 0.1;
+constexpr int kJointStagesPerPass = 2;  // so that they can still get where they must
 constexpr int kNumbersPerTerm = 3;
 
 /// The samples from lo to hi, both included.
@@ -77,7 +81,8 @@ public:
         std::vector<double> unknowns{0};  // the solver's arrays count from 1
         for (const Term k : stage_.varied)
             unknowns.insert(unknowns.end(), {terms_[k].peak / gainUnit_, terms_[k].width, terms_[k].offset});
-        const int n = static_cast<int>(points_.size());
+        if (stage_.varied.size() > 1) held_ = unknowns;
+        const int n = static_cast<int>(points_.size() + std::max<std::size_t>(held_.size(), 1)) - 1;
         const int p = static_cast<int>(unknowns.size()) - 1;
         if (n < p) return std::nullopt;
 
@@ -90,6 +95,7 @@ public:
         // Every outcome up to the limits on iterations leaves the best point found.
         if (iv[nl2::kStatus] > nl2::kOutOfIterations) return std::nullopt;
 
+        held_.clear();
         std::vector<double> residuals(n + 1);
         Residuals(unknowns.data(), residuals.data());
         double squares = 0;
@@ -122,6 +128,7 @@ private:
     }
 
     void Residuals(const double* unknowns, double* residuals) {
+        for (std::size_t k = 1; k < held_.size(); ++k) *++residuals = kHold * (unknowns[k] - held_[k]);
         double penalty = 1;
         for (const Term k : stage_.varied) {
             terms_[k] = {unknowns[1] * gainUnit_, unknowns[2], unknowns[3]};
@@ -152,6 +159,7 @@ private:
     double curvatureWeight_;
     double gainUnit_;
     std::vector<Point> points_;
+    std::vector<double> held_;  // the first unknowns, counted from 1; empty when there is one term
 };
 
 /// The share of the samples around the middle.
@@ -241,10 +249,8 @@ std::optional<double> FitLorentzians(const FitTarget& target, const TdtwGainFitS
         terms[kTop] = GuessCentre(target.x, WhatIsLeft(target, std::span(terms).first(2)), centre);
         solve({{kTop}, 3, {top}});
     }
-    for (int pass = 0; pass < settings.numLoopSteps; ++pass) {
-        solve({{kRightFlank, kLeftFlank}, 3, {right, left, top}});
-        solve({{kTop}, 3, {top}});
-    }
+    for (int stage = 0; stage < kJointStagesPerPass * settings.numLoopSteps; ++stage)
+        solve({{kRightFlank, kLeftFlank, kTop}, 3, {right, left, top}});
     if (!squares)
         message = "The fit could not start: its windows hold too few samples, or the spectrum is no number.\n";
     return squares;

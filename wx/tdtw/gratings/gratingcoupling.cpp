@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "common/numbers/constants.h"
 #include "wx/tdtw/gratings/gratingdef.h"
 #include "wx/tdtw/models/modeselection.h"
+#include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/modes/modeintegrals.h"
 #include "wx/wglib/modes/wgeval.h"
-#include "wx/wglib/profiles/wgvmprofile.h"
 #include "wx/wglib/slab/slabmode.h"
 #include "wx/wglib/slab/slabsolver.h"
 
@@ -46,7 +48,11 @@ SlabLayer Mix(const SlabLayer& own, const SlabLayer& neighbour, double fill, dou
     const auto mix = [&](double ownEps, double otherEps) {
         return std::pow(std::lerp(std::sqrt(otherEps), std::sqrt(ownEps), fill), 2);
     };
-    return {thickness, mix(own.eps1, neighbour.eps1), mix(own.eps2, neighbour.eps2)};
+    return {thickness, mix(own.eps1, neighbour.eps1), mix(own.eps2, neighbour.eps2), mix(own.eps3, neighbour.eps3)};
+}
+
+bool IsDielectric(const SlabLayer& layer) {
+    return layer.eps1 > 0 && layer.eps2 > 0 && layer.eps3 > 0;
 }
 
 const SlabLayer* FindNeighbour(const SlabStack& slab, int layer, const GratingDef& profile) {
@@ -57,7 +63,7 @@ const SlabLayer* FindNeighbour(const SlabStack& slab, int layer, const GratingDe
         error.set("grating layer doesn't know what is below it");
     else if (neighbour > std::ssize(slab.layers))
         error.set("grating layer doesn't know what is above it");
-    else if (!(slab.layers[layer - 1].eps1 > 0 && slab.layers[neighbour - 1].eps1 > 0))
+    else if (!(IsDielectric(slab.layers[layer - 1]) && IsDielectric(slab.layers[neighbour - 1])))
         error.set("The two materials of a grating must have positive permittivities.\n");
     return error ? nullptr : &slab.layers[neighbour - 1];
 }
@@ -71,16 +77,20 @@ bool SolveFundamentalMode(const SlabStack& slab, SlabPolarisation polarisation, 
     return false;
 }
 
-/// The coupling per unit of permittivity contrast and per um of height, at one height of a grating whose Fourier
-/// coefficient is 1.
-Complex CouplingDensity(const wgSwgModeR& field, double height, double eps, double k0, double gratingWavenumber) {
-    double value = 0, slope = 0;
-    field.evalSWGField(height, value, slope);
+/// The coupling per unit of permittivity contrast, by the field components that the contrast acts on.
+struct ContrastCoupling {
+    Complex transverse;
+    Complex longitudinal;
+};
+
+/// Per um of height, in the middle of a layer of a grating whose Fourier coefficient is 1.
+ContrastCoupling CouplingDensity(const wgSwgModeR& field, const wgSwgModeR::Layer& layer, double k0,
+                                 double gratingWavenumber) {
+    const auto [value, slope] = layer.field.At(layer.field.thickness / 2);
     const double beta = std::sqrt(field.betaSquared);
-    const double product = field.polarisation == SlabPolarisation::kTE
-                               ? k0 * k0 * value * value
-                               : (value * value * beta * (beta - gratingWavenumber) + slope * slope) / (eps * eps);
-    return product / (2i * beta);
+    if (field.polarisation == SlabPolarisation::kTE) return {k0 * k0 * value * value / (2i * beta), 0};
+    return {value * value * beta * (beta - gratingWavenumber) / (layer.eps2 * layer.eps2) / (2i * beta),
+            slope * slope / (layer.eps3 * layer.eps3) / (2i * beta)};
 }
 
 /// Drops a part that is only rounding.
@@ -88,6 +98,18 @@ Complex TidyComplex(Complex value) {
     constexpr double kNegligible = 1e-10;
     const double re = std::abs(value.real()), im = std::abs(value.imag());
     return {im * kNegligible > re ? 0 : value.real(), re * kNegligible > im ? 0 : value.imag()};
+}
+
+std::vector<double> PowerSharesOfSlices(RWGuide& guide, const wgEval& mode) {
+    wgEngineCache engines(&guide);
+    std::vector<double> shares;
+    for (const std::vector<wgLayerSums>& slice : wgIntegrateOverLayers(mode, *engines.GetEngine(mode.svp.solvid))) {
+        shares.push_back(0);
+        for (const wgLayerSums& layer : slice) shares.back() += layer.power;
+    }
+    const double total = std::reduce(shares.begin(), shares.end());
+    for (double& share : shares) share = total != 0 ? share / total : 0;
+    return shares;
 }
 
 CouplingLayer& FindOrAddLayer(std::vector<CouplingLayer>& layers, double bottom, double top) {
@@ -142,33 +164,33 @@ std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer,
     if (!SolveFundamentalMode(averaged, polarisation, field)) return std::nullopt;
 
     const double gratingWavenumber = physics::kTwoPi * profile.gOrder / profile.gPeriod;
-    Complex overlap;
+    ContrastCoupling coupling;
     double meanEps = 0;
     for (std::size_t k = 0; k < sheets.size(); ++k) {
         const wgSwgModeR::Layer& fieldLayer = field.layers[layer - 1 + k];
         result.confinement += field.PowerIn(fieldLayer);
         if (!sheets[k].hasTeeth) continue;
-        const double thickness = averaged.layers[layer - 1 + k].thickness;
-        overlap +=
-            thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder) *
-            CouplingDensity(field, fieldLayer.start + thickness / 2, fieldLayer.eps1, slab.k0, gratingWavenumber);
-        meanEps += fieldLayer.eps1 / kGradedLayers;
+        const ContrastCoupling density = CouplingDensity(field, fieldLayer, slab.k0, gratingWavenumber);
+        const Complex weight = fieldLayer.field.thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder);
+        coupling.transverse += weight * density.transverse;
+        coupling.longitudinal += weight * density.longitudinal;
+        meanEps += averaged.layers[layer - 1 + k].CutOffEps(polarisation) / kGradedLayers;
     }
-    result.kappas.realKappa = TidyComplex(overlap * (own.eps1 - neighbour->eps1));
+    result.kappas.realKappa =
+        TidyComplex(coupling.transverse * (own.CutOffEps(polarisation) - neighbour->CutOffEps(polarisation)) +
+                    coupling.longitudinal * (own.eps3 - neighbour->eps3));
     // A run multiplies this by the modal gain, which holds the confinement.
     if (isActive && result.confinement > 0)
-        result.kappas.gainKappa =
-            TidyComplex(2i * std::conj(overlap) * std::sqrt(meanEps) / (slab.k0 * result.confinement));
+        result.kappas.gainKappa = TidyComplex(2i * std::conj(coupling.transverse + coupling.longitudinal) *
+                                              std::sqrt(meanEps) / (slab.k0 * result.confinement));
     return result;
 }
 
 bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile, const GratingReference& reference,
                          std::vector<CouplingLayer>& layers, ktNameSpace* nameSpace) {
-    const wgVMProfile* field = mode.profile.GetVMP();
-    if (!field) CodeError("CalcGratingCoupling: the mode has no profile", __FILE__, __LINE__);
+    const std::vector<double> powerShares = PowerSharesOfSlices(guide, mode);
     const auto polarisation = GetPolarisation(mode) == kTELike ? SlabPolarisation::kTE : SlabPolarisation::kTM;
 
-    double left = 0;
     for (int slice = 1; slice <= guide.slices.size() && !error; ++slice) {
         wgSlabWG slab;
         guide.GetSliceSlab(slab, slice);
@@ -177,8 +199,6 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
         slab.SetWavelength(mode.svp.lambda, guide.materbase, guide.temp);
         const SlabStack stack = SlabStack::From(slab);
         const double width = guide.slices[slice].width;
-        const double powerShare = ModePowerInRange(*field, left, left + width);
-        left += width;
 
         double top = 0;
         for (int i = 1; i <= slab.layers.size(); ++i) {
@@ -190,26 +210,11 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
             if (!coupling) return false;
             CouplingLayer& sum = FindOrAddLayer(layers, bottom, top);
             Describe(sum, profile, mode, nameSpace);
-            AddSlice(sum, *coupling, layer.cfseg, powerShare, area);
+            AddSlice(sum, *coupling, layer.cfseg, powerShares[slice - 1], area);
         }
     }
     if (layers.empty() && !error) wlprintf("No gratings found\n");
     return !error;
-}
-
-double ModePowerInRange(const wgVMProfile& profile, double x0, double x1) {
-    const wgGrid& grid = profile.GetGrid();
-    double inRange = 0, total = 0;
-    wgVMPRowBuffer row;
-    for (int i = 0; i <= grid.nx && profile.GetRow(row, i); ++i) {
-        double density = 0;
-        for (int j = 0; j <= grid.ny; ++j) density += row.PowerDensity(j);
-        const double from = std::max(grid.X(i) - grid.dx() / 2, grid.xmin);
-        const double to = std::min(grid.X(i) + grid.dx() / 2, grid.xmax);
-        total += density * (to - from);
-        inRange += density * std::max(0.0, std::min(to, x1) - std::max(from, x0));
-    }
-    return total != 0 ? inRange / total : 0;
 }
 
 std::vector<GratingReference> GetGratingReferences(const WGuide* guide) {

@@ -37,13 +37,10 @@ struct CouplingLayer {
     double gainWeight = 0;       ///< the share of the mode in its active parts
 };
 
-/// Adds the layers of the guide that name the profile. The mode's field must be built. The functions of Z are made anew
-/// in the name space. False with the reason in `error`.
+/// Adds the layers of the guide that name the profile. The functions of Z are made anew in the name space. False with
+/// the reason in `error`.
 bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile, const GratingReference& reference,
                          std::vector<CouplingLayer>& layers, ktNameSpace* nameSpace);
-
-/// The share of the mode's power that flows between two lateral positions (um).
-double ModePowerInRange(const wgVMProfile& profile, double x0, double x1);
 
 /// The profiles that the layers of a guide name, each once. Only rectangular guides can have any; null has none.
 std::vector<GratingReference> GetGratingReferences(const WGuide* guide);

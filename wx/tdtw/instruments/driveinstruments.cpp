@@ -17,6 +17,13 @@ namespace {
 
 constexpr double kToMilli = 1e3;
 
+constexpr RunSetting kOfDrives[] = {{"vori", At<&DrvNodeInstrument::VorI>, "0=V 1=I", kReadOnly}};
+constexpr RunSetting kOfContacts[] = {
+    {"what", At<&ContactInstrument::what>, "0=V 1=Ilong 2=Ijunc", kReadOnly},
+    {"zfrac", At<&ContactInstrument::zFrac>, "fractional z-position to measure (0<=zFrac<=1)"},
+};
+constexpr RunSetting kOfSources[] = {{"porlam", At<&OptoSignalInstrument::PorLam>, "1=power 2=lambda", kReadOnly}};
+
 bool HasContact(const CLDevice& device, int contactNumber) {
     return contactNumber >= 1 && contactNumber <= std::ssize(device.curState.electrodes);
 }
@@ -37,21 +44,16 @@ int FindCell(const TWElectrode& electrode, double fraction) {
 
 // DrvNodeInstrument
 
-void DrvNodeInstrument::OnPublish() {
-    PublishVar("vori", VorI, "0=V 1=I", kReadOnly);
-    Instrument::OnPublish();
+std::span<const RunSetting> DrvNodeInstrument::GetSettings() const {
+    return kOfDrives;
+}
+
+const char* DrvNodeInstrument::GetQuantityName() const {
+    return VorI == kVoltage ? "Voltage" : "Current";
 }
 
 KTString DrvNodeInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s %s", owner, VorI == kVoltage ? "Voltage [V]" : "Current [mA]");
-}
-
-void DrvNodeInstrument::CopySettings(const Instrument& other) {
-    VorI = static_cast<const DrvNodeInstrument&>(other).VorI;
-}
-
-bool DrvNodeInstrument::HasSameSettings(const Instrument& other) const {
-    return VorI == static_cast<const DrvNodeInstrument&>(other).VorI;
 }
 
 KTString DrvNodeInstrument::WriteSettings() const {
@@ -74,26 +76,21 @@ double DrvNodeInstrument::Measure(const CLDevice& device, const TDRunData&) {
 
 // ContactInstrument
 
-void ContactInstrument::OnPublish() {
-    PublishVar("what", what, "0=V 1=Ilong 2=Ijunc", kReadOnly);
-    PublishVar("zfrac", zFrac, "fractional z-position to measure (0<=zFrac<=1)");
-    Instrument::OnPublish();
+std::span<const RunSetting> ContactInstrument::GetSettings() const {
+    return kOfContacts;
+}
+
+const char* ContactInstrument::GetQuantityName() const {
+    switch (what) {
+        case kVoltage: return "Contact Voltage";
+        case kLongitudinalCurrent: return "Contact Current";
+        default: return "Contact Junction Current";
+    }
 }
 
 KTString ContactInstrument::DefaultValueName(const char* owner) const {
     constexpr const char* kQuantities[] = {"Voltage [V]", "I-long [mA]", "Ijunc [mA/zStep]"};
     return ktFormat("%s %s", owner, kQuantities[static_cast<unsigned>(what) % std::size(kQuantities)]);
-}
-
-void ContactInstrument::CopySettings(const Instrument& other) {
-    const auto& source = static_cast<const ContactInstrument&>(other);
-    what = source.what;
-    zFrac.CopyFrom(GetNameSpace(), source.zFrac);
-}
-
-bool ContactInstrument::HasSameSettings(const Instrument& other) const {
-    const auto& same = static_cast<const ContactInstrument&>(other);
-    return what == same.what && zFrac == same.zFrac;
 }
 
 KTString ContactInstrument::WriteSettings() const {
@@ -117,7 +114,7 @@ double ContactInstrument::Measure(const CLDevice& device, const TDRunData&) {
     switch (what) {
         case kVoltage: return contact.GetCellVoltage(cell_);
         case kLongitudinalCurrent: return contact.branchCurrent[cell_] * kToMilli;
-        case kJunctionCurrent: return contact.shuntCurrent[cell_] * kToMilli;
+        case kJunctionCurrent: return contact.GetJunctionCurrent(cell_) * kToMilli;
         default: return 0;
     }
 }
@@ -134,21 +131,16 @@ double ElecSignalInstrument::Measure(const CLDevice&, const TDRunData& run) {
 
 // OptoSignalInstrument
 
-void OptoSignalInstrument::OnPublish() {
-    PublishVar("porlam", PorLam, "1=power 2=lambda", kReadOnly);
-    Instrument::OnPublish();
+std::span<const RunSetting> OptoSignalInstrument::GetSettings() const {
+    return kOfSources;
+}
+
+const char* OptoSignalInstrument::GetQuantityName() const {
+    return PorLam == kPower ? "Optical Power" : "Optical Wavelength";
 }
 
 KTString OptoSignalInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s OSignal %s", owner, PorLam == kPower ? "power [mW]" : "wavelength [nm]");
-}
-
-void OptoSignalInstrument::CopySettings(const Instrument& other) {
-    PorLam = static_cast<const OptoSignalInstrument&>(other).PorLam;
-}
-
-bool OptoSignalInstrument::HasSameSettings(const Instrument& other) const {
-    return PorLam == static_cast<const OptoSignalInstrument&>(other).PorLam;
 }
 
 KTString OptoSignalInstrument::WriteSettings() const {

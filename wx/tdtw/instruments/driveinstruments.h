@@ -12,16 +12,15 @@ class DrvNodeInstrument : public Instrument {
 public:
     enum Quantity : int { kVoltage = 0, kCurrent = 1 };
 
-    explicit DrvNodeInstrument(Quantity quantity = kCurrent) : Instrument(InstrumentType::driveNode), VorI(quantity) {}
+    explicit DrvNodeInstrument(Quantity quantity = kCurrent) : VorI(quantity) {}
+    const char* GetQuantityName() const override;
 
     int VorI;
     int contactNumber = -1;  ///< in the engine, from 1; set by the launcher
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -35,17 +34,16 @@ class ContactInstrument : public Instrument {
 public:
     enum Quantity : int { kVoltage = 0, kLongitudinalCurrent = 1, kJunctionCurrent = 2 };
 
-    explicit ContactInstrument(Quantity quantity = kVoltage) : Instrument(InstrumentType::contact), what(quantity) {}
+    explicit ContactInstrument(Quantity quantity = kVoltage) : what(quantity) {}
+    const char* GetQuantityName() const override;
 
     int what;
     ktParameter<double> zFrac = 0.5;  ///< of the contact's length; beyond 0 or 1 the nearest end
     int contactNumber = -1;           ///< in the engine, from 1; set by the launcher
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -59,13 +57,8 @@ private:
 class ElecSignalInstrument : public Instrument {
     KT_DECLARE_CLASS(ElecSignalInstrument)
 
-public:
-    ElecSignalInstrument() : Instrument(InstrumentType::elecSignal) {}
-
 protected:
     KTString DefaultValueName(const char*) const override { return ""; }
-    void CopySettings(const Instrument&) override {}
-    bool HasSameSettings(const Instrument&) const override { return true; }
     KTString WriteSettings() const override;
     void ReadSettings(const char*, int) override {}
     bool Start(const CLDevice&, const TDRunData&) override { return true; }
@@ -79,17 +72,15 @@ class OptoSignalInstrument : public Instrument {
 public:
     enum Quantity : int { kPower = 1, kWavelength = 2 };
 
-    explicit OptoSignalInstrument(Quantity quantity = kPower)
-        : Instrument(InstrumentType::optoSignal), PorLam(quantity) {}
+    explicit OptoSignalInstrument(Quantity quantity = kPower) : PorLam(quantity) {}
+    const char* GetQuantityName() const override;
 
     int PorLam;
     int sourceNumber = -1;  ///< among the run's optical signals, from 1; set by the launcher
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;

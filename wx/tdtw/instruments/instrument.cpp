@@ -9,69 +9,20 @@
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
 #include "common/records/recordline.h"
-#include "common/text/taketext.h"
+#include "common/text/numbertext.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/instruments/driveinstruments.h"
-#include "wx/tdtw/instruments/junctioninstruments.h"
-#include "wx/tdtw/instruments/portinstruments.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(Instrument, KTObject)
 
-namespace {
-
-template <class Kind>
-std::unique_ptr<Instrument> Make() {
-    return std::make_unique<Kind>();
-}
-
-using enum InstrumentType;
-constexpr char kJunctionHelp[] = "zFrac [layers] [x-range]";
-
-constexpr InstrumentKind kKinds[] = {
-    {driveNode, "drivenode", "Drive Node", "VorI", Make<DrvNodeInstrument>},
-    {facetPower, "facetP", "Facet Power", "dirn(1=out 2=in) responseTime[ns] dlambda[nm] modeIdx",
-     Make<FacetPInstrument>},
-    {facetWavelength, "facetL", "Facet Wavelength", "dirn(1=out 2=in) responseTime[ns] modeIdx",
-     Make<FacetLInstrument>},
-    {quantumEfficiency, "quantumEffic", "Quantum Efficiency", "responseTime[ns]", Make<QuantumEfficInstrument>},
-    {junctionN, "junctionN", "Junction Ne", kJunctionHelp, Make<JuncNInstrument>},
-    {junctionG, "junctionG", "Junction Gain", kJunctionHelp, Make<JuncGInstrument>},
-    {junctionT, "junctionT", "Junction Temperature", kJunctionHelp, Make<JuncTInstrument>},
-    {junctionI, "junctionI", "Junction Current", kJunctionHelp, Make<JuncIInstrument>},
-    {junctionJ, "junctionJ", "Junction Current Density", kJunctionHelp, Make<JuncJInstrument>},
-    {junctionV, "junctionV", "Junction Voltage", kJunctionHelp, Make<JuncVInstrument>},
-    {contact, "contact", "Contact", "what(0=V 1=Ilong 2=Ijunc) zFrac", Make<ContactInstrument>},
-    {elecSignal, "elecsignal", "ElecSignal", "", Make<ElecSignalInstrument>},
-    {optoSignal, "optosignal", "OptoSignal", "PorLam (1=P 2=lambda)", Make<OptoSignalInstrument>},
-    {smsr, "smsr", "SMSR", "fftSize (pow of 2) skipStep (>=1) modeIdx (>=1)", Make<SMSRInstrument>},
-};
-
-const InstrumentKind& KindOf(InstrumentType type) {
-    return kKinds[static_cast<int>(type)];
-}
-
-}  // namespace
-
-std::span<const InstrumentKind> GetInstrumentKinds() {
-    return kKinds;
-}
-
-std::unique_ptr<Instrument> CreateInstrumentByName(const char* text) {
-    std::string_view rest = TextView(text);
-    const std::string_view word = TakeWord(rest);
-    for (const InstrumentKind& kind : kKinds) {
-        if (EqualsIgnoringCase(word, kind.keyword)) return kind.create();
-    }
-    return nullptr;
-}
-
-const char* Instrument::GetKeyword() const {
-    return KindOf(type_).keyword;
+const char* Instrument::GetQuantityName() const {
+    return GetKind().name;
 }
 
 KTString Instrument::getValueName() const {
     if (*valueName) return valueName;
-    if (GetOwnerName() || type_ == elecSignal) return DefaultValueName(OwnerText());
+    if (GetOwnerName() || dynamic_cast<const ElecSignalInstrument*>(this)) return DefaultValueName(OwnerText());
     CodeError(ktFormat("%s::getValueName : parent name not set", getClassName()), __FILE__, __LINE__);
     return "wrongname";
 }
@@ -79,26 +30,26 @@ KTString Instrument::getValueName() const {
 // Copying and saving
 
 void Instrument::CopyFrom(const Instrument& other) {
-    if (other.type_ != type_) return CodeError("Instrument::CopyFrom : another kind", __FILE__, __LINE__);
+    if (!IsMainType(other.getClassInfo())) return CodeError("Instrument::CopyFrom : another kind", __FILE__, __LINE__);
     preplot = other.preplot;
     std::memmove(valueName, other.valueName, sizeof valueName);
     CopySettings(other);
 }
 
 std::unique_ptr<KTObject> Instrument::Clone() const {
-    std::unique_ptr<Instrument> clone = KindOf(type_).create();
+    std::unique_ptr<Instrument> clone = GetKind().create();
     clone->CopyFrom(*this);
     return clone;
 }
 
 bool Instrument::EqualsTo(const KTObject& other) const {
     const auto* instrument = dynamic_cast<const Instrument*>(&other);
-    return instrument && instrument->type_ == type_ && instrument->preplot == preplot &&
+    return instrument && IsMainType(instrument->getClassInfo()) && instrument->preplot == preplot &&
            std::strcmp(instrument->valueName, valueName) == 0 && HasSameSettings(*instrument);
 }
 
 KTString Instrument::WriteLine() const {
-    KTString line = GetKeyword() + (" " + ktRecordField::Text(KTString(valueName)));
+    KTString line = GetKind().keyword + (" " + ktRecordField::Text(KTString(valueName)));
     if (GetLineVersion() > 0) line += ktFormat(" v%d", GetLineVersion());
     return line + ktFormat(" %d ", preplot) + WriteSettings();
 }
@@ -153,6 +104,7 @@ std::span<const float> Instrument::Row(int row) const {
 
 void Instrument::OnPublish() {
     RunMember::OnPublish();
+    PublishSettings();
     PublishVar("valuename", valueName, sizeof valueName, "");
     PublishVar("preplot", preplot, "1=plot in monitor");
     PublishVar("prepareok", prepared_, "1=instrument is OK", kReadOnly);

@@ -9,23 +9,7 @@
 
 class CLDevice;
 class TDRunData;
-
-enum class InstrumentType : int {
-    driveNode = 0,
-    facetPower = 1,
-    facetWavelength = 2,
-    quantumEfficiency = 3,
-    junctionN = 4,
-    junctionG = 5,
-    junctionT = 6,
-    junctionI = 7,
-    junctionJ = 8,
-    junctionV = 9,
-    contact = 10,
-    elecSignal = 11,
-    optoSignal = 12,
-    smsr = 13,
-};
+struct InstrumentKind;
 
 /// Records a quantity of a run at every output step. Saved lines, and copies without an owner, hold the present
 /// values of the settings, not their expressions.
@@ -38,8 +22,9 @@ public:
     Instrument(const Instrument&) = delete;
     Instrument& operator=(const Instrument&) = delete;
 
-    InstrumentType GetType() const { return type_; }
-    const char* GetKeyword() const;
+    const InstrumentKind& GetKind() const;
+    /// What it measures, as in a title: "Junction Gain". Null for a kind without a sheet.
+    virtual const char* GetQuantityName() const;
     /// The name that the user gave, else one made of the owner's name, the quantity and its unit.
     KTString getValueName() const;
 
@@ -74,13 +59,10 @@ public:
     char valueName[kMaxValueName + 1] = {};  ///< empty for the default
 
 protected:
-    explicit Instrument(InstrumentType type) : type_(type) {}
+    Instrument() = default;
     void OnPublish() override;
 
     virtual KTString DefaultValueName(const char* owner) const = 0;
-    /// The other is of the same kind.
-    virtual void CopySettings(const Instrument& other) = 0;
-    virtual bool HasSameSettings(const Instrument& other) const = 0;
     /// What follows the head of the line, with the comment.
     virtual KTString WriteSettings() const = 0;
     virtual void ReadSettings(const char* text, int version) = 0;
@@ -96,22 +78,8 @@ protected:
 private:
     std::span<const float> Row(int row) const;
 
-    InstrumentType type_;
     bool prepared_ = false;
     int nval_ = 1;
     int npoint_ = 0;
     Array2d<float> record_;  ///< row 0 the times [ns], row 1 the values
 };
-
-struct InstrumentKind {
-    InstrumentType type;
-    const char* keyword;
-    const char* label;
-    const char* help;
-    std::unique_ptr<Instrument> (*create)();
-};
-
-/// In the order of their codes.
-std::span<const InstrumentKind> GetInstrumentKinds();
-/// The kind whose keyword, in any case, is the first word of the text; else null.
-std::unique_ptr<Instrument> CreateInstrumentByName(const char* text);

@@ -6,16 +6,37 @@
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
-#include "wx/tdtw/instruments/junctioninstruments.h"
-#include "wx/tdtw/instruments/portinstruments.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 
 namespace {
 
+using enum InstrumentKind::Home;
+
 constexpr TBlockSig kBlock{"instrument_list", 1, 2};
 
-template <class Kind>
-bool HoldsOnly(const InstrumentList& list) {
-    return std::ranges::all_of(list, [](const auto& each) { return dynamic_cast<const Kind*>(each.get()) != nullptr; });
+bool HoldsOnly(InstrumentKind::Home home, const InstrumentList& list) {
+    return std::ranges::all_of(list, [home](const auto& each) { return each->GetKind().home == home; });
+}
+
+KTString Listed(InstrumentKind::Home home, const char* separator, auto describe) {
+    KTString list;
+    for (const InstrumentKind* kind : GetInstrumentKinds(home))
+        list += (list.Empty() ? "" : separator) + describe(*kind);
+    return list;
+}
+
+/// How a statement may insert into the list: "insert=(junctionN=JuncNInstrument|...)".
+KTString InsertRule() {
+    const auto rule = [](const InstrumentKind& kind) {
+        return ktFormat("%s=%s", kind.keyword, kind.classInfo()->name);
+    };
+    return "insert=(" + Listed(kSection, "|", rule) + "|" + Listed(kMonitor, "|", rule) + ")";
+}
+
+KTString InsertHelp() {
+    const auto keyword = [](const InstrumentKind& kind) { return KTString(kind.keyword); };
+    return "(type,posn1): insert instrument\ntype(section): " + Listed(kSection, ", ", keyword) +
+           "\ntype(monitor): " + Listed(kMonitor, ", ", keyword);
 }
 
 bool CheckPosition(int position, int last) {
@@ -72,11 +93,11 @@ void InstrumentList::DeleteAll() {
 }
 
 bool InstrumentList::SuitsMonitor() const {
-    return HoldsOnly<PortInstrument>(*this);
+    return HoldsOnly(kMonitor, *this);
 }
 
 bool InstrumentList::SuitsSection() const {
-    return HoldsOnly<JuncInstrument>(*this);
+    return HoldsOnly(kSection, *this);
 }
 
 void InstrumentList::WriteBlock(TextBlock& block) const {
@@ -104,16 +125,9 @@ void InstrumentList::OnPublish() {
     KTObject::OnPublish();
     publishedCount_ = size();
     PublishVar("ninst", publishedCount_, "number of instruments", kReadOnly);
-    PublishList("list", instruments_, "instruments list", kWritable,
-                "insert=(junctionN=JuncNInstrument|junctionG=JuncGInstrument|junctionT=JuncTInstrument|"
-                "junctionI=JuncIInstrument|junctionJ=JuncJInstrument|junctionV=JuncVInstrument|"
-                "facetP=FacetPInstrument|facetL=FacetLInstrument|smsr=SMSRInstrument|"
-                "quantumEffic=QuantumEfficInstrument)",
-                "delete");
-    PublishFunction("insert", &InstrumentList::InsertCommand,
-                    "(type,posn1): insert instrument\n"
-                    "type(section): junctionN, junctionG, junctionT, junctionI, junctionV\n"
-                    "type(monitor): facetP, facetL, smsr, quantumEffic");
+    static const KTString insertRule = InsertRule(), insertHelp = InsertHelp();
+    PublishList("list", instruments_, "instruments list", kWritable, insertRule, "delete");
+    PublishFunction("insert", &InstrumentList::InsertCommand, insertHelp);
     PublishFunction("delete", &InstrumentList::DeleteCommand, "(posn1): delete instrument");
 }
 

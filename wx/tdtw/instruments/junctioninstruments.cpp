@@ -6,6 +6,7 @@
 #include "common/commands/ktcommand.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(JuncInstrument, Instrument)
@@ -16,24 +17,37 @@ KT_IMPLEMENT_CLASS(JuncIInstrument, JuncInstrument)
 KT_IMPLEMENT_CLASS(JuncJInstrument, JuncInstrument)
 KT_IMPLEMENT_CLASS(JuncVInstrument, JuncInstrument)
 
-namespace {
+/// What such an instrument reads in a core cell, and how the cells of its range enter the reading.
+struct JunctionQuantity {
+    enum class Reading { kMean, kPerLength, kPerArea };
 
-using enum InstrumentType;
-
-struct Quantity {
     char letter;
     const char* unit;
+    /// The engine has 1/um3, 1/um, degrees Celsius, A and V.
     double fromEngineUnit;
+    Reading reading;
+    double (*valueOfCell)(const ZElt& zCell, int cell);
 };
 
-/// The engine has 1/um3, 1/um, degrees Celsius, A/um, A/um2 and V.
-const Quantity& QuantityOf(InstrumentType type) {
-    static constexpr Quantity kQuantities[] = {
-        {'N', " [1E18/cm3]", 1e-6}, {'G', " [1/cm]", 1e4},  {'T', "[C]", 1},
-        {'I', " [mA/um]", 1e3},     {'J', " [A/cm2]", 1e8}, {'V', " [V]", 1},
-    };
-    return kQuantities[static_cast<int>(type) - static_cast<int>(junctionN)];
+namespace {
+
+using enum JunctionQuantity::Reading;
+
+constexpr JunctionQuantity kDensity{'N', " [1E18/cm3]", 1e-6, kMean,
+                                    [](const ZElt& zCell, int cell) -> double { return zCell.density[cell]; }};
+constexpr JunctionQuantity kGain{'G', " [1/cm]", 1e4, kMean,
+                                 [](const ZElt& zCell, int cell) -> double { return zCell.gain[cell]; }};
+constexpr JunctionQuantity kTemperature{'T', "[C]", 1, kMean,
+                                        [](const ZElt& zCell, int) -> double { return zCell.temperature; }};
+constexpr double CurrentOfCell(const ZElt& zCell, int cell) {
+    return zCell.current[cell];
 }
+constexpr JunctionQuantity kCurrent{'I', " [mA/um]", 1e3, kPerLength, CurrentOfCell};
+constexpr JunctionQuantity kCurrentDensity{'J', " [A/cm2]", 1e8, kPerArea, CurrentOfCell};
+constexpr JunctionQuantity kVoltage{'V', " [V]", 1, kMean, [](const ZElt& zCell, int cell) -> double {
+                                        return CalcJunctionVoltage(zCell.density[cell], zCell.temperature,
+                                                                   zCell.dscr.cells[cell]);
+                                    }};
 
 /// A range is written as one number when its ends are equal.
 KTString RangeText(const char* format, double first, double last) {
@@ -53,44 +67,29 @@ double WidthWithin(const ALDscr& layer, int cell, double x1, double x2) {
     return std::min(left + layer.cellWidth, x2) - std::max(left, x1);
 }
 
-double ValueOfCell(InstrumentType type, const ZElt& zCell, int cell) {
-    switch (type) {
-        case junctionN: return zCell.density[cell];
-        case junctionG: return zCell.gain[cell];
-        case junctionT: return zCell.temperature;
-        case junctionV: return CalcJunctionVoltage(zCell.density[cell], zCell.temperature, zCell.dscr.cells[cell]);
-        default: return zCell.current[cell];
-    }
-}
+constexpr RunSetting kSettings[] = {
+    {"zfrac", At<&JuncInstrument::zFrac>, "[-] z-position"},
+    {"layer1", At<&JuncInstrument::layer1>, "[-] layerRange start"},
+    {"layer2", At<&JuncInstrument::layer2>, "[-] layerRange end"},
+    {"x1", At<&JuncInstrument::x1>, "[um] xRange start"},
+    {"x2", At<&JuncInstrument::x2>, "[um] xRange end"},
+};
 
 }  // namespace
 
-void JuncInstrument::OnPublish() {
-    PublishVar("zfrac", zFrac, "[-] z-position");
-    PublishVar("layer1", layer1, "[-] layerRange start");
-    PublishVar("layer2", layer2, "[-] layerRange end");
-    PublishVar("x1", x1, "[um] xRange start");
-    PublishVar("x2", x2, "[um] xRange end");
-    Instrument::OnPublish();
+JuncNInstrument::JuncNInstrument() : JuncInstrument(kDensity) {}
+JuncGInstrument::JuncGInstrument() : JuncInstrument(kGain) {}
+JuncTInstrument::JuncTInstrument() : JuncInstrument(kTemperature) {}
+JuncIInstrument::JuncIInstrument() : JuncInstrument(kCurrent) {}
+JuncJInstrument::JuncJInstrument() : JuncInstrument(kCurrentDensity) {}
+JuncVInstrument::JuncVInstrument() : JuncInstrument(kVoltage) {}
+
+std::span<const RunSetting> JuncInstrument::GetSettings() const {
+    return kSettings;
 }
 
 KTString JuncInstrument::DefaultValueName(const char* owner) const {
-    const Quantity& quantity = QuantityOf(GetType());
-    return ktFormat("%s Junction%c(z=%.3g)%s", owner, quantity.letter, zFrac.GetValue(), quantity.unit);
-}
-
-void JuncInstrument::CopySettings(const Instrument& other) {
-    const auto& source = static_cast<const JuncInstrument&>(other);
-    zFrac.CopyFrom(GetNameSpace(), source.zFrac);
-    layer1.CopyFrom(GetNameSpace(), source.layer1);
-    layer2.CopyFrom(GetNameSpace(), source.layer2);
-    x1.CopyFrom(GetNameSpace(), source.x1);
-    x2.CopyFrom(GetNameSpace(), source.x2);
-}
-
-bool JuncInstrument::HasSameSettings(const Instrument& other) const {
-    const auto& same = static_cast<const JuncInstrument&>(other);
-    return zFrac == same.zFrac && layer1 == same.layer1 && layer2 == same.layer2 && x1 == same.x1 && x2 == same.x2;
+    return ktFormat("%s Junction%c(z=%.3g)%s", owner, quantity_.letter, zFrac.GetValue(), quantity_.unit);
 }
 
 KTString JuncInstrument::WriteSettings() const {
@@ -98,8 +97,7 @@ KTString JuncInstrument::WriteSettings() const {
            " // type valueName version prePlot z [layers] [x-range]";
 }
 
-void JuncInstrument::ReadSettings(const char* text, int version) {
-    if (GetType() == junctionG && version != 1) return;
+void JuncInstrument::ReadSettings(const char* text, int) {
     double z = 0;
     char layers[64], places[64];
     if (ktScan(text, "%lf [%63[^]]] [%63[^]]]", &z, layers, places) != 3) return;
@@ -108,8 +106,13 @@ void JuncInstrument::ReadSettings(const char* text, int version) {
     ReadRange(places, 0.0, x1, x2);
 }
 
+/// Lines of other versions mean something else.
+void JuncGInstrument::ReadSettings(const char* text, int version) {
+    if (version == 1) JuncInstrument::ReadSettings(text, version);
+}
+
 bool JuncInstrument::Start(const CLDevice& device, const TDRunData&) {
-    const auto refuse = [&](const char* reason) { return Refuse("instrument/%s: %s\n", GetKeyword(), reason); };
+    const auto refuse = [&](const char* reason) { return Refuse("instrument/%s: %s\n", GetKind().keyword, reason); };
     if (sectionNumber < 1 || sectionNumber > device.GetNumSections()) return refuse("z or sec was out of range");
     if (!device.stateDscrs[sectionNumber - 1].IsActive()) return refuse("section was passive");
     zCell_ = device.FindStep(sectionNumber, zFrac, true);
@@ -133,21 +136,21 @@ void JuncInstrument::FindShares(const ZEltDscr& zCell) {
             if (width <= 1e-9 * layer.cellWidth) continue;
             crossSection += width * layer.thickness;
             if (number == layer1) firstLayerWidth += layer.cellWidth;
-            const double weight = GetType() == junctionI   ? width / layer.cellWidth
-                                  : GetType() == junctionJ ? 1
-                                                           : width * layer.thickness;
+            const double weight = quantity_.reading == kPerLength ? width / layer.cellWidth
+                                  : quantity_.reading == kPerArea ? 1
+                                                                  : width * layer.thickness;
             shares_.push_back({layer.firstCell + cell, weight});
         }
     }
-    const double divisor = GetType() == junctionI   ? zCell.dz
-                           : GetType() == junctionJ ? firstLayerWidth * zCell.dz
-                                                    : crossSection;
-    for (Share& share : shares_) share.weight *= QuantityOf(GetType()).fromEngineUnit / (divisor > 0 ? divisor : 1);
+    const double divisor = quantity_.reading == kPerLength ? zCell.dz
+                           : quantity_.reading == kPerArea ? firstLayerWidth * zCell.dz
+                                                           : crossSection;
+    for (Share& share : shares_) share.weight *= quantity_.fromEngineUnit / (divisor > 0 ? divisor : 1);
 }
 
 double JuncInstrument::Measure(const CLDevice& device, const TDRunData&) {
     const ZElt zCell = *device.GetZElt(sectionNumber, zCell_);
     double sum = 0;
-    for (const Share& share : shares_) sum += share.weight * ValueOfCell(GetType(), zCell, share.cell);
+    for (const Share& share : shares_) sum += share.weight * quantity_.valueOfCell(zCell, share.cell);
     return sum;
 }

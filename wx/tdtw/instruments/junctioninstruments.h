@@ -5,6 +5,8 @@
 #include "common/parameters/ktparameter.h"
 #include "wx/tdtw/instruments/instrument.h"
 
+class ZElt;
+struct JunctionQuantity;
 struct ZEltDscr;
 
 /// Reads a quantity of a section's active region at one z, averaged over a range of layers and of x.
@@ -18,12 +20,10 @@ public:
     int sectionNumber = -1;                   ///< in the engine, from 1; set by the launcher
 
 protected:
-    using Instrument::Instrument;
+    explicit JuncInstrument(const JunctionQuantity& quantity) : quantity_(quantity) {}
 
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -39,6 +39,7 @@ private:
 
     void FindShares(const ZEltDscr& zCell);
 
+    const JunctionQuantity& quantity_;
     int zCell_ = 0;  ///< from 1
     std::vector<Share> shares_;
 };
@@ -48,7 +49,7 @@ class JuncNInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncNInstrument)
 
 public:
-    JuncNInstrument() : JuncInstrument(InstrumentType::junctionN) {}
+    JuncNInstrument();
 };
 
 /// Material gain [1/cm].
@@ -56,7 +57,10 @@ class JuncGInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncGInstrument)
 
 public:
-    JuncGInstrument() : JuncInstrument(InstrumentType::junctionG) {}
+    JuncGInstrument();
+
+protected:
+    void ReadSettings(const char* text, int version) override;
 };
 
 /// Temperature [C].
@@ -64,7 +68,7 @@ class JuncTInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncTInstrument)
 
 public:
-    JuncTInstrument() : JuncInstrument(InstrumentType::junctionT) {}
+    JuncTInstrument();
 };
 
 /// Current per length [mA/um].
@@ -72,7 +76,7 @@ class JuncIInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncIInstrument)
 
 public:
-    JuncIInstrument() : JuncInstrument(InstrumentType::junctionI) {}
+    JuncIInstrument();
 };
 
 /// Current density [A/cm2].
@@ -80,7 +84,7 @@ class JuncJInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncJInstrument)
 
 public:
-    JuncJInstrument() : JuncInstrument(InstrumentType::junctionJ) {}
+    JuncJInstrument();
 };
 
 /// Junction voltage [V].
@@ -88,5 +92,5 @@ class JuncVInstrument : public JuncInstrument {
     KT_DECLARE_CLASS(JuncVInstrument)
 
 public:
-    JuncVInstrument() : JuncInstrument(InstrumentType::junctionV) {}
+    JuncVInstrument();
 };

@@ -9,6 +9,7 @@
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/signals/instructions.h"
 
@@ -26,6 +27,29 @@ constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
 /// So many steps at the start of a run enter no side-mode ratio.
 constexpr int kStartingSteps = 10;
 
+constexpr RunSetting kOfFacetPower[] = {
+    {"dirn", At<&FacetPInstrument::dirn>, "1==output 2=input"},
+    {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]"},
+    {"dlambda", At<&FacetPInstrument::dlambda>, "[nm]"},
+    {"modeindex", At<&FacetPInstrument::modePosition>, ""},
+    {"modeIdx", At<&FacetPInstrument::modeIdx>, ""},
+    {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like"},
+};
+constexpr RunSetting kOfFacetWavelength[] = {
+    {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input"},
+    {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]"},
+    {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode"},
+    {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like"},
+};
+constexpr RunSetting kOfQuantumEfficiency[] = {{"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]"}};
+constexpr RunSetting kOfSMSR[] = {
+    {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT"},
+    {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]"},
+    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps"},
+    {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like"},
+    {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode"},
+};
+
 FieldDirection DirectionOf(int dirn) {
     return dirn < kEnteringField ? kLeavingField : kEnteringField;
 }
@@ -42,6 +66,19 @@ void Follow(Value& filtered, Value value, double retention) {
 
 }  // namespace
 
+void PortInstrument::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    ktParameter<double>* time = GetResponseTime();
+    if (!time || element.getScalarPtr() != time) return Instrument::SetParam(element, value, path);
+    const ktParameter<double> before = *time;
+    KTObject::SetParam(element, value, path);
+    // An expression that cannot be evaluated yet stays.
+    if (!error && time->GetFault().Empty() && !(*time > kShortestResponse)) {
+        *time = before;
+        error.set("The response time of an instrument must be greater than 0.\n");
+    }
+    AnnounceChangeTo(GetOwner());
+}
+
 bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention) {
     if (!(responseTime > kShortestResponse)) return Refuse("instrument/%s : responseTime out of range\n", name);
     retention = std::exp(-run.dt / responseTime);
@@ -49,16 +86,6 @@ bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, co
 }
 
 // ModeInstrument
-
-void ModeInstrument::CopyMode(const ModeInstrument& other) {
-    modepol = other.modepol;
-    modeIdx.CopyFrom(GetNameSpace(), other.modeIdx);
-    modePosition = other.modePosition;
-}
-
-bool ModeInstrument::HasSameMode(const ModeInstrument& other) const {
-    return modepol == other.modepol && modeIdx == other.modeIdx;
-}
 
 void ModeInstrument::SetModeAsRead(int polarisation, int index) {
     modepol = index < 1 ? 0 : polarisation;
@@ -72,38 +99,19 @@ KTString ModeInstrument::ModeText() const {
 bool ModeInstrument::WatchMode(const CLDevice& device, int dirn) {
     const std::span<const std::complex<double>> modes = device.GetPortField(place, DirectionOf(dirn));
     if (modePosition < 1 || modePosition > std::ssize(modes))
-        return Refuse("instrument/%s : cannot find its mode\n", GetKeyword());
+        return Refuse("instrument/%s : cannot find its mode\n", GetKind().keyword);
     watched_ = &modes[modePosition - 1];
     return true;
 }
 
 // FacetPInstrument
 
-void FacetPInstrument::OnPublish() {
-    PublishVar("dirn", dirn, "1==output 2=input");
-    PublishVar("responsetime", responseTime, "[ns]");
-    PublishVar("dlambda", dlambda, "[nm]");
-    PublishVar("modeindex", modePosition, "");
-    PublishVar("modeIdx", modeIdx, "");
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
-    Instrument::OnPublish();
+std::span<const RunSetting> FacetPInstrument::GetSettings() const {
+    return kOfFacetPower;
 }
 
 KTString FacetPInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s FacetPower%s %s [mW]", owner, DirectionText(dirn), ModeText().Chars());
-}
-
-void FacetPInstrument::CopySettings(const Instrument& other) {
-    const auto& source = static_cast<const FacetPInstrument&>(other);
-    CopyMode(source);
-    dirn = source.dirn;
-    responseTime.CopyFrom(GetNameSpace(), source.responseTime);
-    dlambda.CopyFrom(GetNameSpace(), source.dlambda);
-}
-
-bool FacetPInstrument::HasSameSettings(const Instrument& other) const {
-    const auto& same = static_cast<const FacetPInstrument&>(other);
-    return HasSameMode(same) && dirn == same.dirn && responseTime == same.responseTime && dlambda == same.dlambda;
 }
 
 KTString FacetPInstrument::WriteSettings() const {
@@ -146,28 +154,12 @@ double FacetPInstrument::Measure(const CLDevice&, const TDRunData&) {
 
 // FacetLInstrument
 
-void FacetLInstrument::OnPublish() {
-    PublishVar("dirn", dirn, "1==output 2=input");
-    PublishVar("responsetime", responseTime, "[ns]");
-    PublishVar("modeindex", modeIdx, "index of the mode");
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like");
-    Instrument::OnPublish();
+std::span<const RunSetting> FacetLInstrument::GetSettings() const {
+    return kOfFacetWavelength;
 }
 
 KTString FacetLInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s FacetWavelength%s %s [nm]", owner, DirectionText(dirn), ModeText().Chars());
-}
-
-void FacetLInstrument::CopySettings(const Instrument& other) {
-    const auto& source = static_cast<const FacetLInstrument&>(other);
-    CopyMode(source);
-    dirn = source.dirn;
-    responseTime.CopyFrom(GetNameSpace(), source.responseTime);
-}
-
-bool FacetLInstrument::HasSameSettings(const Instrument& other) const {
-    const auto& same = static_cast<const FacetLInstrument&>(other);
-    return HasSameMode(same) && dirn == same.dirn && responseTime == same.responseTime;
 }
 
 KTString FacetLInstrument::WriteSettings() const {
@@ -201,21 +193,12 @@ double FacetLInstrument::Measure(const CLDevice&, const TDRunData& run) {
 
 // QuantumEfficInstrument
 
-void QuantumEfficInstrument::OnPublish() {
-    PublishVar("responsetime", responseTime, "[ns]");
-    Instrument::OnPublish();
+std::span<const RunSetting> QuantumEfficInstrument::GetSettings() const {
+    return kOfQuantumEfficiency;
 }
 
 KTString QuantumEfficInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s QuantumEffic []", owner);
-}
-
-void QuantumEfficInstrument::CopySettings(const Instrument& other) {
-    responseTime.CopyFrom(GetNameSpace(), static_cast<const QuantumEfficInstrument&>(other).responseTime);
-}
-
-bool QuantumEfficInstrument::HasSameSettings(const Instrument& other) const {
-    return responseTime == static_cast<const QuantumEfficInstrument&>(other).responseTime;
 }
 
 KTString QuantumEfficInstrument::WriteSettings() const {
@@ -252,30 +235,12 @@ double QuantumEfficInstrument::Measure(const CLDevice&, const TDRunData&) {
 
 // SMSRInstrument
 
-void SMSRInstrument::OnPublish() {
-    PublishVar("fftsize", fftSize, "length of DFT");
-    PublishVar("filterWidth", filterWidth, "filter width [cells]");
-    PublishVar("skipstep", skipStep, "eval smsr only every skipStep graphSteps");
-    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like");
-    PublishVar("modeindex", modeIdx, "index of mode");
-    Instrument::OnPublish();
+std::span<const RunSetting> SMSRInstrument::GetSettings() const {
+    return kOfSMSR;
 }
 
 KTString SMSRInstrument::DefaultValueName(const char* owner) const {
     return ktFormat("%s SMSR %s[dB]", owner, ModeText().Chars());
-}
-
-void SMSRInstrument::CopySettings(const Instrument& other) {
-    const auto& source = static_cast<const SMSRInstrument&>(other);
-    CopyMode(source);
-    fftSize.CopyFrom(GetNameSpace(), source.fftSize);
-    filterWidth.CopyFrom(GetNameSpace(), source.filterWidth);
-    skipStep.CopyFrom(GetNameSpace(), source.skipStep);
-}
-
-bool SMSRInstrument::HasSameSettings(const Instrument& other) const {
-    const auto& same = static_cast<const SMSRInstrument&>(other);
-    return HasSameMode(same) && fftSize == same.fftSize && filterWidth == same.filterWidth && skipStep == same.skipStep;
 }
 
 KTString SMSRInstrument::WriteSettings() const {

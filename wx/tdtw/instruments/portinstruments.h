@@ -11,11 +11,14 @@
 /// Watches the light at a port.
 class PortInstrument : public Instrument {
 public:
+    /// Refuses a response time too short.
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
+
     PortPlace place;  ///< set by the launcher
 
 protected:
-    using Instrument::Instrument;
-
+    /// Null for a kind that has none.
+    virtual ktParameter<double>* GetResponseTime() { return nullptr; }
     /// The share of its value that a filter with this response time keeps over one step. False, with a warning under
     /// that name, for a time too short.
     static bool FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention);
@@ -29,10 +32,6 @@ public:
     int modePosition = 0;          ///< among all modes of the port, from 1; set by the launcher
 
 protected:
-    using PortInstrument::PortInstrument;
-
-    void CopyMode(const ModeInstrument& other);
-    bool HasSameMode(const ModeInstrument& other) const;
     /// Old lines name no mode: then it is the first TE-like one.
     void SetModeAsRead(int polarisation, int index);
     /// Such as "TE-1".
@@ -50,7 +49,6 @@ class FacetPInstrument : public ModeInstrument {
     KT_DECLARE_CLASS(FacetPInstrument)
 
 public:
-    FacetPInstrument() : ModeInstrument(InstrumentType::facetPower) {}
     void OnScanStep(const CLDevice& device, double t) override;
 
     int dirn = kLeavingField;
@@ -58,10 +56,9 @@ public:
     ktParameter<double> dlambda;  ///< nm
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -80,17 +77,15 @@ class FacetLInstrument : public ModeInstrument {
     KT_DECLARE_CLASS(FacetLInstrument)
 
 public:
-    FacetLInstrument() : ModeInstrument(InstrumentType::facetWavelength) {}
     void OnScanStep(const CLDevice& device, double t) override;
 
     int dirn = kLeavingField;
     ktParameter<double> responseTime = 0.001;
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -107,16 +102,14 @@ class QuantumEfficInstrument : public PortInstrument {
     KT_DECLARE_CLASS(QuantumEfficInstrument)
 
 public:
-    QuantumEfficInstrument() : PortInstrument(InstrumentType::quantumEfficiency) {}
     void OnScanStep(const CLDevice& device, double t) override;
 
     ktParameter<double> responseTime = 0.001;
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
+    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
@@ -136,18 +129,14 @@ class SMSRInstrument : public ModeInstrument {
     KT_DECLARE_CLASS(SMSRInstrument)
 
 public:
-    SMSRInstrument() : ModeInstrument(InstrumentType::smsr) {}
-
     ktParameter<int> fftSize = 2048;
     ktParameter<int> filterWidth = 11;
     ktParameter<int> skipStep = 10;  ///< only every so many readings are new
     int monitorPosition = 0;         ///< in the run's list of monitors, from 1; set by the launcher
 
 protected:
-    void OnPublish() override;
+    std::span<const RunSetting> GetSettings() const override;
     KTString DefaultValueName(const char* owner) const override;
-    void CopySettings(const Instrument& other) override;
-    bool HasSameSettings(const Instrument& other) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
     bool Start(const CLDevice& device, const TDRunData& run) override;

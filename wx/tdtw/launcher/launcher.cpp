@@ -12,6 +12,7 @@
 #include "wx/tdtw/calculator/tdsettings.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/instruments/junctioninstruments.h"
 #include "wx/tdtw/instruments/portinstruments.h"
 #include "wx/tdtw/launcher/enginesections.h"
@@ -57,12 +58,11 @@ PortModes ModesAt(const CLDevice& device, const PortPlace& place) {
     return {port.GetNumModes(), port.CountTEModes()};
 }
 
-const char* NameInMessages(const ModeInstrument& instrument) {
-    switch (instrument.GetType()) {
-        case InstrumentType::facetPower: return "FacetPowerInstrument";
-        case InstrumentType::facetWavelength: return "FacetWavelengthInstrument";
-        default: return "SMSRInstrument";
-    }
+/// Such as "FacetPowerInstrument".
+KTString NameInMessages(const ModeInstrument& instrument) {
+    std::string name = instrument.GetKind().name;
+    std::erase(name, ' ');
+    return name + "Instrument";
 }
 
 }  // namespace
@@ -274,7 +274,7 @@ bool TDTWEngineLauncher::PlaceAtPort(PortInstrument& instrument, const VqMonitor
     const PortModes modes = ModesAt(*device_, instrument.place);
     ofMode->modePosition = ModeIndexAtPort(ofMode->modepol, ofMode->modeIdx, modes.te, modes.all);
     if (ofMode->modePosition > 0) return true;
-    error.set("Invalid polarisation or mode index in %s \"%s\"\n", NameInMessages(*ofMode),
+    error.set("Invalid polarisation or mode index in %s \"%s\"\n", NameInMessages(*ofMode).Chars(),
               instrument.getValueName().Chars());
     return false;
 }

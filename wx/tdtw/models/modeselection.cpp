@@ -34,31 +34,33 @@ std::vector<int> PositionsOf(const wgEVlist& list, const ModeSelection& selectio
 
 /// The integral of n ng |E|^2 over a layer, to which the energy stored there is proportional.
 double StoredEnergy(const wgLayer& layer, const wgLayerSums& sums, double lambda, double T) {
-    const double nx = layer.nr.xx, ny = layer.nr.yy, nz = layer.nr.zz;
-    if (!layer.mater) return nx * nx * sums.ex2 + ny * ny * sums.ey2 + nz * nz * sums.ez2;
-    return layer.mater->ng(layer.mx, layer.my, lambda, T) * (nx * sums.ex2 + ny * sums.ey2 + nz * sums.ez2);
+    // The permittivity and what its dispersion adds.
+    const double ng = layer.mater ? layer.mater->ng(layer.mx, layer.my, lambda, T) : 0;
+    const auto density = [&](std::complex<double> eps, double n) {
+        return eps.real() + (layer.mater ? n * (ng - n) : 0);
+    };
+    return density(layer.eps.xx, layer.nr.xx) * sums.ex2 + density(layer.eps.yy, layer.nr.yy) * sums.ey2 +
+           density(layer.eps.zz, layer.nr.zz) * sums.ez2;
 }
 
 /// The group velocity is the power that flows, divided by the energy stored per length.
-void CalcGroupIndex(const RWGuide& guide, wgVMProfile& profile, double lambda, double T, ModeParams& result) {
-    const std::vector<RWGuide::Stack> stacks = guide.GetStacks();
-    const auto sums = wgIntegrateOverLayers(guide, profile);
-    if (error) return;
+void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambda, double T, ModeParams& result) {
     double power = 0, energy = 0, warmerEnergy = 0;
-    for (std::size_t slice = 0; slice < stacks.size(); ++slice) {
-        for (std::size_t i = 0; i < stacks[slice].size(); ++i) {
-            const wgLayer& layer = *stacks[slice][i].layer;
-            power += sums[slice][i].power;
-            energy += StoredEnergy(layer, sums[slice][i], lambda, T);
-            warmerEnergy += StoredEnergy(layer, sums[slice][i], lambda, T + 1);
+    for (std::size_t slice = 0; const RWGuide::Stack& stack : guide.GetStacks()) {
+        for (std::size_t i = 0; i < stack.size(); ++i) {
+            const wgLayerSums& layer = sums[slice][i];
+            power += layer.power;
+            energy += StoredEnergy(*stack[i].layer, layer, lambda, T);
+            warmerEnergy += StoredEnergy(*stack[i].layer, layer, lambda, T + 1);
         }
+        ++slice;
     }
     if (!(power > 0)) return error.set("A mode of the waveguide carries no power.\n");
     result.groupIndex = energy / (physics::kVacuumImpedance * power);
     result.groupIndexPerK = (warmerEnergy - energy) / (physics::kVacuumImpedance * power);
 }
 
-ModeParams ParamsOf(WGuide& guide, wgEval& mode, double lambda, double T) {
+ModeParams ParamsOf(WGuide& guide, wgEval& mode, wgCalcEngine& engine, double lambda, double T) {
     ModeParams result;
     if (!(mode.GetEvReal() > 0)) {
         error.set("A mode of the waveguide is not guided: its beta squared is %g.\n", mode.GetEvReal());
@@ -68,16 +70,13 @@ ModeParams ParamsOf(WGuide& guide, wgEval& mode, double lambda, double T) {
     result.alpha = mode.modedata.alpha;
 
     if (guide.GetKind() == WGuide::kFibre) {
-        wgEngineCache engines(&guide);
-        mode.modedata.Evaluate(engines.GetEngine(mode.svp.solvid), wgModeData::kGroupIndex);
+        mode.modedata.Evaluate(&engine, wgModeData::kGroupIndex);
         result.groupIndex = mode.modedata.neffg;
     } else if (guide.GetKind() != WGuide::kRectangular) {
         error.set("Sections support rectangular and fibre waveguides only.\n");
-    } else if (wgVMProfile* profile = mode.profile.GetVMP()) {
+    } else if (const wgLayerTable sums = wgIntegrateOverLayers(mode, engine); !error) {
         guide.SetWavelength(lambda, guide.materbase);
-        CalcGroupIndex(static_cast<RWGuide&>(guide), *profile, lambda, T, result);
-    } else {
-        CodeError("CalcModeParams: the waveguide is not solved", __FILE__, __LINE__);
+        CalcGroupIndex(static_cast<const RWGuide&>(guide), sums, lambda, T, result);
     }
     return result;
 }
@@ -89,7 +88,7 @@ ModePolarisation GetPolarisation(const wgEval& mode) {
 }
 
 void RefreshWaveguideMaterbase(WGuide& guide) {
-    if (!guide.materbase || !guide.materbase->HasFileChanged()) return;
+    if (!guide.materbase || !guide.materbase->NeedsReading()) return;
     Materbase* database = LoadMaterbase(guide.materbase->fileName);
     if (!database) return;
     if (!error) guide.SetMaterbase(database);
@@ -142,8 +141,9 @@ std::vector<ModeParams> CalcModeParams(WGuide& guide, const ModeSelection& selec
     if (!AreModesCompatible(*guide.evlist, selection))
         CodeError("CalcModeParams: a selected mode is missing", __FILE__, __LINE__);
     std::vector<ModeParams> params;
+    wgEngineCache engines(&guide);
     for (wgEval* mode : GetSelectedModes(*guide.evlist, selection))
-        if (!error) params.push_back(ParamsOf(guide, *mode, lambda, T));
+        if (!error) params.push_back(ParamsOf(guide, *mode, *engines.GetEngine(mode->svp.solvid), lambda, T));
     if (error) params.clear();
     return params;
 }

@@ -12,6 +12,7 @@
 
 namespace {
 
+constexpr char kNoData[] = "No data available to perform scan";
 constexpr int kLeastWindow = 3;
 /// Beyond the lines to keep, so that a rising mode is followed before it takes over.
 constexpr int kSparePeaks = 2;
@@ -127,10 +128,17 @@ void PeakData::OnPublish() {
 
 void ktPeakTracker::SetData(Array1d<float>& x, const Array1d<float>& y, const Array2d<float>& data) {
     const bool fits = data.rowLo() == x.get_lbd() && data.rows() == x.get_dim() && data.cols() == y.get_dim();
-    if (!x.alloced() || !y.alloced() || !fits) return error.set("No data available to perform scan");
+    if (!x.alloced() || !y.alloced() || !fits) return error.set(kNoData);
+    ForgetData();
     x_ = &x;
     y_ = &y;
     data_ = &data;
+}
+
+void ktPeakTracker::ForgetData() {
+    x_ = nullptr;
+    y_ = nullptr;
+    data_ = nullptr;
     lines_.unalloc();
     smsr_.unalloc();
 }
@@ -142,7 +150,8 @@ void ktPeakTracker::SetNPeaks(int count) {
 }
 
 void ktPeakTracker::Scan() {
-    if (error || !x_) return;
+    if (error) return;
+    if (!x_) return error.set(kNoData);
     const std::optional<int> window = FindPeakWindow();
     if (!window) return error.set("y-axis values are not suitable");
     LinkPeaks(*window);
@@ -207,7 +216,7 @@ void ktPeakTracker::DropShortLines(float xStep) {
 
 void ktPeakTracker::CalcSMSR() {
     Scan();
-    if (error || !x_) return;
+    if (error) return;
     smsr_.alloc(x_->get_lbd(), x_->get_ubd());
     for (int index = x_->get_lbd(); index <= x_->get_ubd(); ++index) {
         float highest = 0, second = 0;

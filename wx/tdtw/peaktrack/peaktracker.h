@@ -44,6 +44,8 @@ class ktPeakTracker : public KTObject {
 public:
     /// `data` holds a spectrum over `y` for each index of `x`. All three must outlive their use.
     void SetData(Array1d<float>& x, const Array1d<float>& y, const Array2d<float>& data);
+    /// Drops the lines as well.
+    void ForgetData();
     /// Another number deletes the lines.
     void SetNPeaks(int count);
     int GetNPeaks() const { return npeaks_; }
@@ -55,7 +57,7 @@ public:
     /// `format` is the printf format of one number.
     void Export(const char* fileName, const char* format = "%-12.7g") const;
 
-    /// Only after SetData.
+    /// Only with data.
     const Array1d<float>& GetX() const { return *x_; }
     const List<PeakData>& GetLines() const { return lines_; }
     const Array1d<float>& GetSMSR() const { return smsr_; }

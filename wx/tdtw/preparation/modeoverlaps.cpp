@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <numeric>
+#include <utility>
 
 #include "common/numbers/constants.h"
 #include "wx/tdtw/device/cldevice.h"
@@ -11,98 +13,63 @@
 #include "wx/tdtw/device/refuse.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/preparation/stages.h"
+#include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/modes/modeintegrals.h"
 #include "wx/wglib/modes/wgevlist.h"
-#include "wx/wglib/profiles/wgvmprofile.h"
 
 namespace {
 
-/// The intensity |E|^2 of one mode over its guide.
+/// The borders of a layer's core cells, from the left side of the guide.
+std::vector<double> CellBorders(const ALDscr& layer, double guideWidth) {
+    std::vector<double> borders;
+    for (int i = 0; i <= layer.numCells; ++i) borders.push_back(guideWidth / 2 + layer.xStart + i * layer.cellWidth);
+    return borders;
+}
+
+/// The intensity |E|^2 of one mode over its guide, cut at the borders of the core cells.
 class ModeIntensity {
 public:
-    ModeIntensity(const RWGuide& guide, wgVMProfile& profile) : profile_(profile) {
-        double height;
-        guide.GetSize(width_, height);
+    ModeIntensity(const RWGuide& guide, const wgEval& mode, wgCalcEngine& engine, const std::vector<double>& cuts) {
+        const wgLayerTable sums = wgIntegrateOverLayers(mode, engine, cuts);
+        if (error) return;
         const std::vector<RWGuide::Stack> stacks = guide.GetStacks();
-        const auto sums = wgIntegrateOverLayers(guide, profile);
-        double left = -width_ / 2;
-        for (int slice = 0; slice < std::ssize(sums); ++slice) {
-            const double width = guide.slices[slice + 1].width.GetValue();
+        double width, height;
+        guide.GetSize(width, height);
+        for (std::size_t s = 0; const auto& [left, right, slice] : wgCutIntoStrips(guide, cuts)) {
             double y = 0;
-            for (std::size_t k = 0; k < sums[slice].size(); ++k) {
-                const double size = stacks[slice][k].size;
-                boxes_.push_back({left + width / 2, y, y + size, sums[slice][k].Intensity()});
+            for (std::size_t k = 0; k < sums[s].size(); ++k) {
+                const double bottom = std::exchange(y, y + stacks[slice][k].size);
+                boxes_.push_back({(left + right - width) / 2, bottom, y, sums[s][k].Intensity()});
                 total_ += boxes_.back().intensity;
-                y += size;
             }
-            left += width;
+            ++s;
         }
     }
 
-    /// The share of the mode that lies in the layer.
-    double CalcLayerConfinement(const ALDscr& layer) const {
+    /// The shares of the mode that lie in the core cells of the layer.
+    std::vector<double> CalcCellConfinements(const ALDscr& layer) const {
         const double middle = layer.y + layer.thickness / 2;
-        double inside = 0;
-        for (const Box& box : boxes_)
-            if (box.x > layer.xStart && box.x < layer.xEnd && box.bottom <= middle && middle < box.top)
-                inside += box.intensity;
-        return total_ > 0 ? inside / total_ : 0;
-    }
-
-    /// How that is spread over the layer's core cells; the shares add up to 1.
-    std::vector<double> CalcCellShares(const ALDscr& layer) const {
-        const std::vector<double> row = GetRowAt(layer.y + layer.thickness / 2);
-        std::vector<double> shares;
-        for (int i = 0; i < layer.numCells; ++i) {
-            const double left = layer.xStart + i * layer.cellWidth;
-            shares.push_back(Integrate(row, left, left + layer.cellWidth));
+        std::vector<double> shares(layer.numCells);
+        for (const Box& box : boxes_) {
+            if (!(box.x > layer.xStart && box.x < layer.xEnd && box.bottom <= middle && middle < box.top)) continue;
+            const int cell = static_cast<int>((box.x - layer.xStart) / layer.cellWidth);
+            shares[std::min(cell, layer.numCells - 1)] += total_ > 0 ? box.intensity / total_ : 0;
         }
-        const double sum = std::reduce(shares.begin(), shares.end());
-        for (double& share : shares) share = sum > 0 ? share / sum : 1.0 / layer.numCells;
         return shares;
     }
 
 private:
-    /// A layer of a slice.
+    /// A layer of a strip.
     struct Box {
         double x;  // of its middle
         double bottom, top;
         double intensity;
     };
 
-    std::vector<double> GetRowAt(double y) const {
-        const wgGrid& grid = profile_.GetGrid();
-        const int j = std::clamp(static_cast<int>(std::lround((y - grid.ymin) / grid.dy())), 0, grid.ny);
-        std::vector<double> row(grid.nx + 1);
-        wgVMPRowBuffer column;
-        for (int i = 0; i <= grid.nx && profile_.GetRow(column, i); ++i)
-            for (const FieldComponent component : {kEx, kEy, kEz}) row[i] += std::norm(column.At(component, j));
-        return row;
-    }
-
-    /// Of the straight lines through the row's values, in grid steps.
-    double Integrate(const std::vector<double>& row, double left, double right) const {
-        const wgGrid& grid = profile_.GetGrid();
-        const auto inSteps = [&](double x) {
-            return std::clamp((x + width_ / 2 - grid.xmin) / grid.dx(), 0.0, static_cast<double>(grid.nx));
-        };
-        const double from = inSteps(left), to = inSteps(right);
-        double sum = 0;
-        for (int i = static_cast<int>(from); i < to; ++i) {
-            const double a = std::max(from - i, 0.0), b = std::min(to - i, 1.0);
-            sum += (b - a) * std::lerp(row[i], row[i + 1], (a + b) / 2);
-        }
-        return sum;
-    }
-
-    wgVMProfile& profile_;
-    double width_ = 0;
     std::vector<Box> boxes_;
     double total_ = 0;
 };
-
-using Intensities = std::map<const wgEval*, ModeIntensity>;
 
 void AddMode(ZEltDscr& group, const ModeIntensity& mode) {
     group.confinement.push_back(0);
@@ -111,26 +78,35 @@ void AddMode(ZEltDscr& group, const ModeIntensity& mode) {
 
     for (std::size_t k = 0; k < group.foundLayers.size(); ++k) {
         ALDscr& found = group.foundLayers[k];
-        const double confinement = mode.CalcLayerConfinement(found);
-        found.confinement.push_back(confinement);
-        group.confinement.back() += confinement;
-
         ALDscr& layer = group.layers[group.merged ? 0 : k];
+        const std::vector<double> shares = mode.CalcCellConfinements(found);
+        for (int cell = layer.firstCell; const double share : shares) group.cells[cell++].overlap.back() += share;
+
+        const double confinement = std::reduce(shares.begin(), shares.end());
+        found.confinement.push_back(confinement);
         layer.confinement.back() += confinement;
-        for (int cell = layer.firstCell; const double share : mode.CalcCellShares(found))
-            group.cells[cell++].overlap.back() += confinement * share;
+        group.confinement.back() += confinement;
     }
 }
 
-bool CalcCoreCellOverlaps(ZEltDscr& group, const CLWGSection& section, Intensities& known) {
+/// Sections share waveguides, and an engine takes time to prepare.
+using EnginesOfGuides = std::map<WGuide*, wgEngineCache>;
+
+bool CalcCoreCellOverlaps(ZEltDscr& group, const CLWGSection& section, EnginesOfGuides& engines) {
     auto& guide = static_cast<RWGuide&>(*group.crossSection->wg);
-    for (wgEval* mode : GetSelectedModes(*guide.evlist, section.selection)) {
-        wgVMProfile* profile = mode->profile.GetVMP();
-        if (!profile) break;
-        AddMode(group, known.try_emplace(mode, guide, *profile).first->second);
+    double width, height;
+    guide.GetSize(width, height);
+    std::vector<double> cuts;
+    for (const ALDscr& layer : group.foundLayers)
+        std::ranges::copy(CellBorders(layer, width), std::back_inserter(cuts));
+
+    wgEngineCache& cache = engines.try_emplace(&guide, &guide).first->second;
+    for (const wgEval* mode : GetSelectedModes(*guide.evlist, section.selection)) {
+        const ModeIntensity intensity(guide, *mode, *cache.GetEngine(mode->svp.solvid), cuts);
+        if (error) return false;
+        AddMode(group, intensity);
         group.teFraction.push_back(mode->modedata.tefrac);
     }
-    if (error) return false;
     return std::ssize(group.teFraction) == section.numModes ||
            TD_REFUSE("Expected %d mode(s) in %s\n", section.numModes, section.name.Chars());
 }
@@ -150,13 +126,13 @@ void CalcSpontaneousCoupling(ZEltDscr& group, const CLWGSection& section, double
 }  // namespace
 
 bool SetupActiveZElements(CLDevice& device, double lambda) {
-    Intensities known;
+    EnginesOfGuides engines;
     for (std::size_t i = 0; i < device.sections.size(); ++i) {
         SectionStateDscr& dscr = device.stateDscrs[i];
         if (dscr.kind != kGainSection && dscr.kind != kEAModulatorSection) continue;
         const auto& section = static_cast<const CLWGSection&>(*device.sections[i]);
         for (ZEltDscr& group : dscr.zEltDscrs) {
-            if (!CalcCoreCellOverlaps(group, section, known)) return false;
+            if (!CalcCoreCellOverlaps(group, section, engines)) return false;
             CalcSpontaneousCoupling(group, section, lambda);
         }
     }

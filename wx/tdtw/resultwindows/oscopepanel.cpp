@@ -5,13 +5,14 @@
 #include <algorithm>
 
 #include "wx/tdtw/calculator/tdsettings.h"
+#include "wx/tdtw/instruments/portinstruments.h"
 #include "wx/tdtw/resultwindows/resultcontrols.h"
 #include "wx/tdtw/resultwindows/scopeplotpanel.h"
 
 OScopePanel::OScopePanel(wxWindow* parent, const TDist& settings, const TDRunData& run, OScopeSettings& scope)
     : DPanel(parent, "IDD_EYEDIAGRAM"), settings_(settings), run_(run), scope_(scope) {
     for (const Instrument* instrument : settings.instruments) {
-        if (instrument->GetType() == InstrumentType::facetPower) powers_.push_back(instrument);
+        if (dynamic_cast<const FacetPInstrument*>(instrument)) powers_.push_back(instrument);
     }
     wxWindow* place = FindChild("IDC_PLOTRECT");
     screen_ = new ScopePlotPanel(this);

@@ -11,38 +11,6 @@ namespace {
 /// It makes the sheet as wide as its longest title.
 constexpr int kValueColumnWidth = 320;
 
-/// What stands before "Instrument Properties" in the title; null for a kind that has no sheet.
-const char* GetKindTitle(const Instrument& instrument) {
-    switch (instrument.GetType()) {
-        using enum InstrumentType;
-        case contact:
-            switch (static_cast<const ContactInstrument&>(instrument).what) {
-                case ContactInstrument::kVoltage: return "Contact Voltage";
-                case ContactInstrument::kLongitudinalCurrent: return "Contact Current";
-                default: return "Contact Junction Current";
-            }
-        case driveNode:
-            return static_cast<const DrvNodeInstrument&>(instrument).VorI == DrvNodeInstrument::kVoltage ? "Voltage"
-                                                                                                         : "Current";
-        case optoSignal:
-            return static_cast<const OptoSignalInstrument&>(instrument).PorLam == OptoSignalInstrument::kPower
-                       ? "Optical Power"
-                       : "Optical Wavelength";
-        case junctionN: return "Junction Carrier Density";
-        case junctionG: return "Junction Gain";
-        case junctionT: return "Junction Temperature";
-        case junctionJ: return "Junction Current Density";
-        case junctionI: return "Junction Current";
-        case junctionV: return "Junction Voltage";
-        case facetPower: return "Facet Power";
-        case facetWavelength: return "Facet Wavelength";
-        case smsr: return "SMSR";
-        case quantumEfficiency: return "Quantum Efficiency";
-        case elecSignal: break;
-    }
-    return nullptr;
-}
-
 class InstrumentRows {
 public:
     InstrumentRows(ktPropertyEditor& sheet, ktNameSpace* nameSpace) : sheet_(sheet), nameSpace_(nameSpace) {}
@@ -123,13 +91,13 @@ private:
 }  // namespace
 
 bool CreateInstPropertyEditor(ktPropertyEditor& sheet, Instrument& instrument, ktNameSpace* nameSpace) {
-    const char* kind = GetKindTitle(instrument);
-    if (!kind) {
+    const char* quantity = instrument.GetQuantityName();
+    if (!quantity) {
         CodeError("::CreateInstPropertyEditor : incorrect type of instrument", __FILE__, __LINE__);
         error.display();
         return false;
     }
-    sheet.SetTitle(ToWx(kind) + " Instrument Properties");
+    sheet.SetTitle(ToWx(quantity) + " Instrument Properties");
     sheet.SetValueColumnWidth(kValueColumnWidth);
     InstrumentRows(sheet, nameSpace).AddAll(instrument);
     return true;

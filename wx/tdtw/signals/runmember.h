@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "common/objects/ktobject.h"
+#include "wx/tdtw/signals/runsettings.h"
 
 class RunListBase;
 
@@ -13,10 +13,10 @@ void AnnounceChangeTo(KTObject* owner);
 
 /// A signal or an instrument: it belongs to an object of the circuit, and the run settings list it.
 /// One that is destroyed leaves that list by itself. Copies have neither owner nor list.
-class RunMember : public KTObject {
+class RunMember : public RunConfigured {
 public:
     RunMember() = default;
-    RunMember(const RunMember&) : KTObject() {}
+    RunMember(const RunMember&) : RunConfigured() {}
     RunMember& operator=(const RunMember&) { return *this; }
     ~RunMember() override;
 

@@ -21,6 +21,37 @@ constexpr double kMostBits = 1e9;
 /// So that 1.2 / 0.1 counts as 12.
 constexpr double kBitCountSlack = 1e-9;
 
+constexpr RunSetting kWidth{"tw", At<&TDsignalElt::tw>, "[ns] length of signal"};
+
+constexpr RunSetting kOfRamps[] = {
+    kWidth,
+    {"f1", At<&TDramp::f1>, "[mA/V/mW] - start amplitude"},
+    {"f2", At<&TDramp::f2>, "[mA/V/mW] - end amplitude"},
+    {"usef1", At<&TDramp::usef1>, "[-] 1=use F1 0=get F1 from end of previous elt"},
+};
+constexpr RunSetting kOfBits[] = {
+    kWidth,
+    {"f1", At<&TDnrz::f1>, "[mA/V/mW] off-amplitude"},
+    {"f2", At<&TDnrz::f2>, "[mA/V/mW] on-amplitude"},
+    {"tp", At<&TDnrz::tp>, "[ns] clock period"},
+    {"tr", At<&TDnrz::tr>, "[ns] rise time"},
+    {"seed", At<&TDnrz::seed>, "[-] random number seed"},
+};
+constexpr RunSetting kOfSines[] = {
+    kWidth,
+    {"fbias", At<&TDsine::fbias>, "[mA/V/mW] - bias level"},
+    {"fampl", At<&TDsine::fampl>, "[mA/V/mW] - sine amplitude"},
+    {"tp", At<&TDsine::tp>, "[ns] oscillation period at t=0"},
+    {"tp2", At<&TDsine::tp2>, "[ns] oscillation period at t=Tw"},
+    {"phase", At<&TDsine::phase>, "[deg] phase shift"},
+};
+constexpr RunSetting kOfImpulses[] = {
+    kWidth,
+    {"bias", At<&TDimpulse::bias>, "[mA/V/mW] bias level"},
+    {"ampl", At<&TDimpulse::ampl>, "[mA/V/mW] amplitude"},
+    {"ti", At<&TDimpulse::ti>, "[ns] impulse time"},
+};
+
 std::nullopt_t Refuse(const char* reason) {
     error.set("%s", reason);
     return std::nullopt;
@@ -47,29 +78,15 @@ std::unique_ptr<TDsignalElt> TDsignalElt::Create(SignalEltType type) {
     return nullptr;
 }
 
-std::vector<TDsignalElt::Parameter> TDsignalElt::AllParameters() const {
-    auto& self = const_cast<TDsignalElt&>(*this);
-    std::vector<Parameter> all{{"tw", self.tw, "[ns] length of signal"}};
-    for (const Parameter& each : self.Parameters()) all.push_back(each);
-    return all;
-}
-
 std::unique_ptr<KTObject> TDsignalElt::Clone() const {
     std::unique_ptr<TDsignalElt> clone = Create(GetType());
-    clone->CopyParameters(*this);
+    clone->CopySettings(*this);
     return clone;
-}
-
-void TDsignalElt::CopyParameters(const TDsignalElt& other) {
-    const std::vector<Parameter> from = other.AllParameters(), to = AllParameters();
-    for (std::size_t i = 0; i < from.size(); ++i) to[i].value.CopyFrom(GetNameSpace(), from[i].value);
 }
 
 bool TDsignalElt::EqualsTo(const KTObject& other) const {
     const auto* element = dynamic_cast<const TDsignalElt*>(&other);
-    return element && element->type_ == type_ &&
-           std::ranges::equal(AllParameters(), element->AllParameters(),
-                              [](const Parameter& a, const Parameter& b) { return a.value == b.value; });
+    return element && element->type_ == type_ && HasSameSettings(*element);
 }
 
 ktNameSpace* TDsignalElt::GetNameSpace() {
@@ -86,36 +103,20 @@ const char* TDsignalElt::SignalName() const {
 }
 
 std::optional<SignalPiece> TDsignalElt::prepare(RunRandom& runRandom) const {
-    for (const Parameter& each : AllParameters()) {
-        if (!each.value.CheckEvaluates(each.name, SignalName())) return std::nullopt;
-    }
+    if (!CheckSettingsEvaluate(SignalName())) return std::nullopt;
     return MakePiece(runRandom);
 }
 
 void TDsignalElt::OnPublish() {
     KTObject::OnPublish();
     PublishVar("type", type_, "element type", kReadOnly);
-    for (const Parameter& each : AllParameters()) PublishVar(each.name, each.value, each.description);
+    PublishSettings();
 }
 
 // TDramp
 
-std::vector<TDsignalElt::Parameter> TDramp::Parameters() {
-    return {{"f1", f1, "[mA/mV/mW] - start amplitude"}, {"f2", f2, "[mA/mV/mW] - end amplitude"}};
-}
-
-void TDramp::OnPublish() {
-    TDsignalElt::OnPublish();
-    PublishVar("usef1", usef1, "[-] 1=use F1 0=get F1 from end of previous elt");
-}
-
-void TDramp::CopyParameters(const TDsignalElt& other) {
-    TDsignalElt::CopyParameters(other);
-    usef1 = static_cast<const TDramp&>(other).usef1;
-}
-
-bool TDramp::EqualsTo(const KTObject& other) const {
-    return TDsignalElt::EqualsTo(other) && static_cast<const TDramp&>(other).usef1 == usef1;
+std::span<const RunSetting> TDramp::GetSettings() const {
+    return kOfRamps;
 }
 
 KTString TDramp::WriteLine() const {
@@ -141,12 +142,8 @@ std::optional<SignalPiece> TDramp::MakePiece(RunRandom&) const {
 
 // TDsine
 
-std::vector<TDsignalElt::Parameter> TDsine::Parameters() {
-    return {{"fbias", fbias, "[mA/mV/mW] - bias level"},
-            {"fampl", fampl, "[mA/mV/mW] - sine amplitude"},
-            {"tp", tp, "[ns] oscillation period at t=0"},
-            {"tp2", tp2, "[ns] oscillation period at t=Tw"},
-            {"phase", phase, "[deg] phase shift"}};
+std::span<const RunSetting> TDsine::GetSettings() const {
+    return kOfSines;
 }
 
 KTString TDsine::WriteLine() const {
@@ -167,25 +164,8 @@ std::optional<SignalPiece> TDsine::MakePiece(RunRandom&) const {
 
 // TDnrz and TDrz
 
-std::vector<TDsignalElt::Parameter> TDnrz::Parameters() {
-    return {{"f1", f1, "[mA/mV/mW] off-amplitude"},
-            {"f2", f2, "[mA/mV/mW] on-amplitude"},
-            {"tp", tp, "[ns] clock period"},
-            {"tr", tr, "[ns] rise time"}};
-}
-
-void TDnrz::OnPublish() {
-    TDsignalElt::OnPublish();
-    PublishVar("seed", seed, "[-] random number seed");
-}
-
-void TDnrz::CopyParameters(const TDsignalElt& other) {
-    TDsignalElt::CopyParameters(other);
-    seed.CopyFrom(GetNameSpace(), static_cast<const TDnrz&>(other).seed);
-}
-
-bool TDnrz::EqualsTo(const KTObject& other) const {
-    return TDsignalElt::EqualsTo(other) && static_cast<const TDnrz&>(other).seed == seed;
+std::span<const RunSetting> TDnrz::GetSettings() const {
+    return kOfBits;
 }
 
 KTString TDnrz::WriteLine() const {
@@ -198,7 +178,6 @@ bool TDnrz::ReadArguments(const char* arguments) {
 }
 
 std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
-    if (!seed.CheckEvaluates("seed", SignalName())) return std::nullopt;
     if (!(tw > 0.0)) return Refuse("Tw<=0 in NRZ/RZ signal\n");
     if (!(tp > 0.0)) return Refuse("Tp<=0 in NRZ/RZ signal\n");
     if (!(tr >= 0.0)) return Refuse("Tr was <0 in NRZ/RZ signal\n");
@@ -214,10 +193,8 @@ std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
 
 // TDimpulse
 
-std::vector<TDsignalElt::Parameter> TDimpulse::Parameters() {
-    return {{"bias", bias, "[mA/mV/mW] bias level"},
-            {"ampl", ampl, "[mA/mV/mW] amplitude"},
-            {"ti", ti, "[ns] impulse time"}};
+std::span<const RunSetting> TDimpulse::GetSettings() const {
+    return kOfImpulses;
 }
 
 KTString TDimpulse::WriteLine() const {

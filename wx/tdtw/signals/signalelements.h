@@ -6,8 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "common/objects/ktobject.h"
-#include "common/parameters/ktparameter.h"
+#include "wx/tdtw/signals/runsettings.h"
 #include "wx/tdtw/signals/signalplayer.h"
 
 class RunRandom;
@@ -15,7 +14,7 @@ class TDsignal;
 
 enum class SignalEltType : int { ramp = 1, sine = 2, nrz = 3, rz = 4, impulse = 5 };
 
-class TDsignalElt : public KTObject {
+class TDsignalElt : public RunConfigured {
     KT_DECLARE_CLASS(TDsignalElt)
 
 public:
@@ -42,26 +41,14 @@ public:
     ktParameter<double> tw;  ///< how long the element lasts
 
 protected:
-    /// A parameter beside the width.
-    struct Parameter {
-        const char* name;
-        ktParameter<double>& value;
-        const char* description;
-    };
-
     explicit TDsignalElt(SignalEltType type) : type_(static_cast<int>(type)) {}
     void OnPublish() override;
 
-    virtual std::vector<Parameter> Parameters() = 0;
     virtual std::optional<SignalPiece> MakePiece(RunRandom& runRandom) const = 0;
-    /// Of an element of the same kind. Expressions stay such where this one has a name space.
-    virtual void CopyParameters(const TDsignalElt& other);
     const char* SignalName() const;
 
 private:
     friend class TDsignal;
-
-    std::vector<Parameter> AllParameters() const;
 
     int type_;
     TDsignal* signal_ = nullptr;
@@ -72,7 +59,6 @@ class TDramp : public TDsignalElt {
 
 public:
     TDramp() : TDsignalElt(SignalEltType::ramp) {}
-    bool EqualsTo(const KTObject& other) const override;
     KTString WriteLine() const override;
     bool ReadArguments(const char* arguments) override;
 
@@ -80,9 +66,7 @@ public:
     int usef1 = 0;               ///< 1: start at f1; else where the element before ended
 
 protected:
-    void OnPublish() override;
-    void CopyParameters(const TDsignalElt& other) override;
-    std::vector<Parameter> Parameters() override;
+    std::span<const RunSetting> GetSettings() const override;
     std::optional<SignalPiece> MakePiece(RunRandom&) const override;
 };
 
@@ -99,7 +83,7 @@ public:
     ktParameter<double> phase;    ///< degrees
 
 protected:
-    std::vector<Parameter> Parameters() override;
+    std::span<const RunSetting> GetSettings() const override;
     std::optional<SignalPiece> MakePiece(RunRandom&) const override;
 };
 
@@ -109,7 +93,6 @@ class TDnrz : public TDsignalElt {
 
 public:
     TDnrz() : TDsignalElt(SignalEltType::nrz) {}
-    bool EqualsTo(const KTObject& other) const override;
     KTString WriteLine() const override;
     bool ReadArguments(const char* arguments) override;
 
@@ -119,9 +102,7 @@ public:
 
 protected:
     explicit TDnrz(SignalEltType type) : TDsignalElt(type) {}
-    void OnPublish() override;
-    void CopyParameters(const TDsignalElt& other) override;
-    std::vector<Parameter> Parameters() override;
+    std::span<const RunSetting> GetSettings() const override;
     std::optional<SignalPiece> MakePiece(RunRandom& runRandom) const override;
 };
 
@@ -146,6 +127,6 @@ public:
     ktParameter<double> ti;    ///< when it comes
 
 protected:
-    std::vector<Parameter> Parameters() override;
+    std::span<const RunSetting> GetSettings() const override;
     std::optional<SignalPiece> MakePiece(RunRandom&) const override;
 };

@@ -59,7 +59,7 @@ TDsignal& TDsignal::CopyFrom(const TDsignal& other) {
     srctype = other.srctype;
     trise.CopyFrom(GetNameSpace(), other.trise);
     for (const auto& element : other.elements_)
-        InsertElement(TDsignalElt::Create(element->GetType())).CopyParameters(*element);
+        InsertElement(TDsignalElt::Create(element->GetType())).CopySettings(*element);
     return *this;
 }
 
@@ -163,13 +163,19 @@ bool TDsignal::Read(TextBlock& block) {
     return clean;
 }
 
-/// A short line is reported and skipped, and clears `clean`; one with words in place of numbers ends the reading.
+/// A short line or an unknown one is reported and skipped, and clears `clean`; words in place of numbers end the
+/// reading.
 bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
     while (!block.EOB()) {
         const Instruction line = SplitInstruction(block.gets());
         const TDKeyword keyword = FindTDKeyword(line.keyword);
         const ElementKind* kind = FindKind([&](const ElementKind& each) { return each.keyword == keyword; });
-        if (!kind) continue;
+        if (!kind) {
+            if (keyword != TDKeyword::none || line.keyword.Empty()) continue;
+            ReportBadInstruction("unrecognised signal element", block.getLastLine());
+            clean = false;
+            continue;
+        }
         if (CountInstructionWords(line.arguments) < kind->leastValues) {
             ReportBadInstruction("bad syntax", block.getLastLine());
             clean = false;

@@ -34,11 +34,14 @@ struct TWElectrodeState {
     /// All 0.
     void Alloc(int numCells, int numWires);
     double GetCellVoltage(int cell) const { return nodeVoltage[cell + 1]; }
+    /// Into it, with the photocurrent, in A.
+    double GetJunctionCurrent(int cell) const { return shuntCurrent[cell] - photocurrent[cell]; }
 
     double driveVoltage = 0;  ///< behind the drive's resistance
     double driveCurrent = 0;
     std::vector<double> junctionVoltage;  ///< by cell
     std::vector<double> shuntCurrent;     ///< by cell, into the junction
+    std::vector<double> photocurrent;     ///< by cell: what the field swept out of it in the last step
     std::vector<double> nodeVoltage;      ///< one more than cells
     std::vector<double> branchCurrent;    ///< by cell, to the right; and a last one that stays 0
     std::vector<double> wireCurrent;      ///< by wire, into this contact

@@ -146,6 +146,7 @@ private:
         }
         const double charge = escaped * physics::kElementaryCharge / constants_.acceleration;
         voltage += charge / contact_.electrode->cells[electrodeCell].capacitance;
+        contact_.state->photocurrent[electrodeCell] = charge / constants_.seconds;
     }
 
     const CLSection& section_;

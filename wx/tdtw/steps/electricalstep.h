@@ -25,6 +25,10 @@ private:
     class Contact;
     class Wires;
 
+    void SolveNetwork();
+    /// False when all sparse junctions are where the solution took them to be.
+    bool FollowJunctions();
+
     std::vector<Contact> contacts_;
     std::unique_ptr<Wires> wires_;
     int numSubSteps_ = 1;

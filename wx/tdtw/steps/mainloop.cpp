@@ -86,9 +86,10 @@ void RunMainLoop(CLDevice& device, TDist& settings, TDRunData& run) {
     ProgressReport progress(device, run);
     while (run.currentStep <= run.numSteps) {
         if (!AdvancePhysics(*device.timeStep, settings, run)) return;
+        run.SampleMonitors(device, run.currentStep);
         run.doneStep = run.currentStep;
-        progress.AfterStep();
-        run.SampleMonitors(device, run.doneStep);
+        if (error) break;
+        progress.AfterStep();  // in which the user may look at the records, or write them out
         run.UpdateInstruments(device, settings);
         if (error) break;
 

@@ -20,9 +20,8 @@ double LightKept(const WGSectionState& section, int z) {
 /// In W: what the currents through the z-cell put into it.
 double ElectricalPower(const std::vector<ContactPlace>& contacts, int z) {
     double power = 0;
-    for (const ContactPlace& contact : contacts)
-        power +=
-            contact.state->GetCellVoltage(contact.firstCell + z) * contact.state->shuntCurrent[contact.firstCell + z];
+    for (const auto& [electrode, state, firstCell] : contacts)
+        power += state->GetCellVoltage(firstCell + z) * state->GetJunctionCurrent(firstCell + z);
     return power;
 }
 

@@ -13,6 +13,9 @@ public:
     /// The step is in seconds. The electrode must outlive the engine, and not change.
     TWElectrodeEngine(const TWElectrode& electrode, DriveMode drive, double step);
 
+    /// By cell: the part of a change of its node's voltage that the junction makes at once; else 0. A state's junction
+    /// voltages are then those at a node voltage of 0, until its wires are fed.
+    void SetFollowing(const std::vector<double>& following);
     /// What the line settles to without its wires.
     void SolveSteadyState(TWElectrodeState& state) const;
 
@@ -30,6 +33,7 @@ private:
         double voltsPerAmpere = 0;  ///< step / 2C
         double shunt = 0;           ///< conductance to the junction
         double load = 0;            ///< all conductances of the node together
+        double following = 0;       ///< see SetFollowing
         double lower = 0, upper = 0, inversePivot = 0;
     };
 
@@ -37,6 +41,7 @@ private:
     /// What the drive would send into its node, were that at 0 V.
     double DriveSource(const TWElectrodeState& state) const;
     void Factorise();
+    void FindResponses();
     void SolveTridiagonal(double* voltages) const;
     void ReadOff(TWElectrodeState& state) const;
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "wx/wglib/effidx/slicemodes.h"
+#include "wx/wglib/engines/layersums.h"
 #include "wx/wglib/profiles/fieldline.h"
 
 /// The field of an effective-index mode: in each slice its vertical mode G(y), times the lateral mode F(x).
@@ -17,13 +18,15 @@ public:
     std::optional<double> GetPower() const;
     /// All components at the n + 1 points from (x, y0) to (x, y1); zeros outside the guide.
     void Sample(double x, double y0, double y1, int n, wgFieldLine& line);
+    /// In closed form.
+    wgLayerTable Integrate(const std::vector<wgStrip>& strips) const;
 
 private:
     struct VerticalPoint {
         double g;
         double slope;
-        double eps1;
         double eps2;
+        double eps3;
     };
     struct Column {
         int slice = -1;
@@ -37,7 +40,8 @@ private:
     struct Factors;
 
     void PrepareColumn(const Column& column);
-    Factors GetFactors(int slice, double x) const;
+    /// For a lateral mode with this value and slope, in both of which they are linear.
+    Factors GetFactors(int slice, double f, double slope) const;
     /// The factor of the main transverse component: beta squared, except in a slice far below cut-off.
     double MainWavenumberSquared(int slice) const;
 

@@ -25,6 +25,7 @@ public:
     void FindModes(const wgRivexParms& options, const wgSolverParms& parms, const wgProgressFn& progress,
                    const wgFoundModeFn& onFound, wgEVsearchContext& context) override;
     void PrepareEval(wgEval& /*mode*/) override {}
+    wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& strips) override;
     void CalcModeData(wgModeData& data, int& flags) override;
     bool getNormFact(double& factor) override;
     int AreEqual(const wgEval& a, const wgEval& b) override;

@@ -8,6 +8,7 @@
 
 #include "common/containers/arrays.h"
 #include "ktnr/matrices/ktmatrix.h"
+#include "wx/wglib/engines/layersums.h"
 #include "wx/wglib/engines/wgsolverparms.h"
 #include "wx/wglib/guides/wguide.h"
 #include "wx/wglib/modes/wgrivexparms.h"
@@ -75,6 +76,9 @@ public:
                            wgEVsearchContext& /*context*/) {}
     /// Sets the bad mark of a mode that is about to enter a list.
     virtual void PrepareEval(wgEval& mode);
+    /// Integrates the current mode over each layer of GetWGuide(), with that layer's own field. The strips fill the
+    /// guide from the left; a fibre needs none. Nothing, with the reason in `error`, on failure.
+    virtual wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& /*strips*/) { return {}; }
     /// Fills what the engine knows itself, and adds the wgModeData flags of that.
     virtual void CalcModeData(wgModeData& /*data*/, int& /*flags*/) {}
     /// False when the engine has no normalisation of its own.

@@ -5,6 +5,7 @@
 #include "common/geometry/calcdiagnostics.h"
 #include "common/numbers/constants.h"
 #include "wx/wglib/engines/complexmath.h"
+#include "wx/wglib/fdm/layerintegrals.h"
 #include "wx/wglib/fdm/sparseeigen.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/guides/staterecord.h"
@@ -260,6 +261,13 @@ void wgFDMEngineR::CalcModeData(wgModeData& data, int& flags) {
     if (!fields) return;
     data.tefrac = fields->GetTEFraction();
     flags |= wgModeData::kEngineData;
+}
+
+wgLayerTable wgFDMEngineR::IntegrateOverLayers(const std::vector<wgStrip>& strips) {
+    const fdmModeFields* fields = BuildFields();
+    const auto* layers = dynamic_cast<const RWGuide*>(GetWGuide());
+    if (error || !fields || !layers) return {};
+    return fdmIntegrateOverLayers(*fields, {*GetCurrentMesh(), hsymmetry != 0, vsymmetry != 0}, *layers, strips);
 }
 
 void wgFDMEngineR::AmplitudeLine(double x, double y0, double y1, int n, wgFieldLine& line, int /*components*/) {

@@ -6,7 +6,7 @@
 //     modesearch.cpp   their operators (fdmoperator.h), split by parity (mirrorblocks.h), and the eigenvalues of
 //                      these from the top down (fallingspectrum.h)
 //     polishing.cpp    one mode again, from an earlier one
-//     fdmengine.cpp    settings, state, and the fields of the current mode (fdmfields.h)
+//     fdmengine.cpp    settings, state, and the fields of the current mode (fdmfields.h, layerintegrals.h)
 
 #include <optional>
 #include <vector>
@@ -36,6 +36,7 @@ public:
     int AreEqual(const wgEval& a, const wgEval& b) override;
 
     void PrepareEval(wgEval& /*mode*/) override {}
+    wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& strips) override;
     void CalcModeData(wgModeData& data, int& flags) override;
     void AmplitudeLine(double x, double y0, double y1, int n, wgFieldLine& line, int components) override;
 
@@ -83,7 +84,8 @@ private:
     const fdmModeFields* BuildFields();
     /// Empty when the mode has no vector that could be of use.
     std::vector<double> ResampleStartVector(const wgEval& mode, const fdmMesh& mesh) const;
-    void SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start);
+    /// False when no mode resembles the start, which may be empty, and on failure.
+    bool SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start);
     /// Makes it the current solution.
     void HoldSolution(std::complex<double> eigenvalue, const std::vector<double>& storedVector);
     wgEval MakeMode();

@@ -125,6 +125,20 @@ std::complex<double> fdmModeFields::AtPoint(FieldComponent component, double x, 
     return 0;
 }
 
+double fdmModeFields::GetIntensity(FieldComponent component, int i, int j) const {
+    const double e = GetElectric(component)(i, j);
+    return component == kEz ? e * e / std::norm(beta_) : e * e;
+}
+
+double fdmModeFields::GetPowerDensity(FieldComponent component, int i, int j) const {
+    const double inverseBeta = (1.0 / beta_).real();
+    switch (component) {
+        case kEx: return inverseBeta * e_.ex(i, j) * betaHy_(i, j);
+        case kEy: return -inverseBeta * e_.ey(i, j) * betaHx_(i, j);
+        default: return 0;
+    }
+}
+
 int fdmModeFields::GetTEFraction() const {
     const double te = SumOfProductSizes(e_.ex, betaHy_), tm = SumOfProductSizes(e_.ey, betaHx_);
     return te + tm > 0 && std::isfinite(te + tm) ? static_cast<int>(te / (te + tm) * 100 + 0.499) : 0;

@@ -17,6 +17,8 @@ public:
     /// Bilinear; beyond the mesh the outermost cell is continued.
     double AtPoint(double x, double y) const;
     const fdmIndexBox& GetUnknowns() const { return own_; }
+    /// With those on or beyond the walls.
+    const fdmIndexBox& GetNodes() const { return stored_; }
 
     /// Takes the values of the nodes inside from a function of (i, j), and the others from the walls.
     void Fill(const auto& valueAt) {
@@ -54,6 +56,15 @@ public:
                   std::complex<double> beta);
 
     std::complex<double> AtPoint(FieldComponent component, double x, double y) const;
+
+    /// kEx, kEy or kEz, but for a constant factor.
+    const fdmNodeField& GetElectric(FieldComponent component) const {
+        return component == kEx ? e_.ex : component == kEy ? e_.ey : betaEzOverI_;
+    }
+    /// |E|^2 of one component at its node.
+    double GetIntensity(FieldComponent component, int i, int j) const;
+    /// The part of Re(Ex Hy* - Ey Hx*) that the component has at its node.
+    double GetPowerDensity(FieldComponent component, int i, int j) const;
     /// The share of Ex Hy in the power flow, in whole per cent; 0 without a field.
     int GetTEFraction() const;
 

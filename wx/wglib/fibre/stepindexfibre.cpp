@@ -42,6 +42,10 @@ double CladdingTerm(double wSquared) {
 
 }  // namespace
 
+bool StepIndexFibre::IsFundamental(double betaSquared) const {
+    return USquared(betaSquared) < kLargestU * kLargestU;
+}
+
 double StepIndexFibre::Mismatch(double betaSquared) const {
     const double u = std::sqrt(USquared(betaSquared));
     return u * j1(u) / j0(u) - CladdingTerm(WSquared(betaSquared));
@@ -84,4 +88,26 @@ RoundModeField::Value RoundModeField::At(double r) const {
     if (!(std::abs(amplitude) > 0)) return {0, 0};
     const ScaledK k(w_ * rho);
     return {amplitude * k.k0, amplitude * w_ * k.k1 * toLongitudinal_};
+}
+
+RoundModeField::Value RoundModeField::IntegrateSquares(double from, double to) const {
+    const bool inCore = from + to <= 2 * radius_;
+    const Value low = Antiderivative(from, inCore), high = Antiderivative(to, inCore);
+    return {high.transverse - low.transverse, high.longitudinal - low.longitudinal};
+}
+
+/// With Z = J or K, the integral of x Zn^2 is x^2/2 (Zn^2 - Zn-1 Zn+1).
+RoundModeField::Value RoundModeField::Antiderivative(double r, bool inCore) const {
+    if (r <= 0) return {0, 0};
+    const double half = r * r / 2, wavenumber = (inCore ? u_ : w_) / radius_, x = wavenumber * r;
+    double amplitude, z0, z1, z2, sign;
+    if (inCore) {
+        amplitude = inCore_, z0 = j0(x), z1 = j1(x), z2 = 2 * z1 / x - z0, sign = 1;
+    } else {
+        const ScaledK k(x);
+        amplitude = inCladding_ * std::exp(w_ - x), z0 = k.k0, z1 = k.k1, z2 = 2 * z1 / x + z0, sign = -1;
+    }
+    const double longitudinal = amplitude * wavenumber * radius_ * toLongitudinal_;
+    return {half * amplitude * amplitude * (z0 * z0 + sign * z1 * z1),
+            half * longitudinal * longitudinal * (z1 * z1 - z0 * z2)};
 }

@@ -13,6 +13,9 @@ struct StepIndexFibre {
     double WSquared(double betaSquared) const { return radius * radius * (betaSquared - LowestBetaSquared()); }
     bool IsGuided(double betaSquared) const { return USquared(betaSquared) > 0 && WSquared(betaSquared) > 0; }
 
+    /// Of a round mode: whether it is the first one.
+    bool IsFundamental(double betaSquared) const;
+
     /// u J1(u)/J0(u) - w K1(w)/K0(w), which vanishes at the round modes. Only for a guided value.
     double Mismatch(double betaSquared) const;
     /// Beta squared. Nothing when the fibre does not guide, or too weakly for a double to tell.
@@ -35,8 +38,14 @@ public:
     /// For a guided value.
     RoundModeField(const StepIndexFibre& fibre, double betaSquared);
     Value At(double r) const;
+    /// The integrals of the squares over the radii between two values, times the radius. Both lie on the same side of
+    /// the core's edge.
+    Value IntegrateSquares(double from, double to) const;
 
 private:
+    /// What IntegrateSquares takes the difference of.
+    Value Antiderivative(double r, bool inCore) const;
+
     double radius_;
     double u_;
     double w_;

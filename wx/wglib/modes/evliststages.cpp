@@ -15,7 +15,7 @@ namespace {
 
 /// The stage that decides which modes there are.
 Updatable& SourceOfModes(wgEVlist& list) {
-    return list.rvp.autorun ? static_cast<Updatable&>(list.generator) : list.stateStage;
+    return list.rvp.autorun || list.IsOutdated() ? static_cast<Updatable&>(list.generator) : list.stateStage;
 }
 
 /// Visits the active modes, which have the list's resolution and an engine cache meanwhile.
@@ -76,11 +76,10 @@ void wgEVlistGenerator::OnDeclareChildren() {
     for (const ktParameter<int>* option : {&rvp.maxnmodes, &rvp.mintefrac, &rvp.maxtefrac, &rvp.nx, &rvp.ny})
         inputs->Append(option->GetValue());
 
-    // What the window means depends on how eigenvalues are shown.
     double hi, lo;
-    rvp.GetEvRange(hi, lo);
-    for (const double bound : {hi, lo})
-        inputs->Append(std::abs(bound) < wgRivexParms::kOpenEnd ? wgShownToEv(bound, svp.lambda) : bound);
+    rvp.GetEvRange(hi, lo, svp.lambda);
+    inputs->Append(hi);
+    inputs->Append(lo);
 }
 
 void wgEVlistGenerator::OnEvaluate() {

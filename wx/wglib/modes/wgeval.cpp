@@ -271,6 +271,11 @@ bool wgEval::OnLoadState(FILE* file, int version) {
         !wgState::Get(file, structureSum, synthBeta.inputSum, guideStateSum, eigenvalue_) ||
         !std::isfinite(wgAbs1(eigenvalue_)))
         return false;
+    if (version < kWithLayerFields) {
+        const int tefrac = data.tefrac;
+        data = wgModeData(this);
+        data.tefrac = tefrac;
+    }
 
     const std::optional<int> length = wgState::GetCount(file, sizeof(double));
     Vector<double> vector(length.value_or(0));

@@ -19,7 +19,9 @@ class wgEval : public Checkable {
     KT_DECLARE_CLASS(wgEval)
 public:
     /// The version of the record that OnSaveState writes.
-    static constexpr int kRecordVersion = 19;
+    static constexpr int kRecordVersion = 20;
+    /// The first version whose mode data were integrated with each layer's own field.
+    static constexpr int kWithLayerFields = 20;
 
     /// A scratch mode with a detached profile cannot build one, and takes none when it is assigned to.
     explicit wgEval(bool detachedProfile = false);

@@ -121,6 +121,7 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     overlapMatrix = other.overlapMatrix;
     evlisterr = other.evlisterr;
     currentSum_ = other.currentSum_;
+    isOutdated_ = other.isOutdated_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -210,6 +211,7 @@ void wgEVlist::Clear() {
     run = {};
     lastInserted = 0;
     generator.SetCheckSum({});
+    isOutdated_ = false;
     stateModified = true;
 }
 
@@ -295,14 +297,23 @@ void wgEVlist::OnPublish() {
         svp.JoinDocument(*guide);
         rvp.JoinDocument(*guide);
     }
-    if (IsAskedFor("list"))
-        for (wgActiveEVtype& entry : entries) entry.SetNameSpace(GetNameSpace());
+    rvp.JoinWavelength(svp.lambda);
+    if (IsAskedFor("list")) {
+        for (wgActiveEVtype& entry : entries) {
+            entry.SetNameSpace(GetNameSpace());
+            entry.publisher.list = this;
+        }
+    }
 
     const auto calculation = [this](auto work) {
         return [this, work] {
             const ktProjNodeLock lock(guide ? guide->getOwnerNode() : nullptr);
             const RunSignal running;
-            work();
+            try {
+                work();
+            } catch (const std::bad_alloc&) {
+                error.set("Out of memory\n");
+            }
         };
     };
     const auto count = [this] { return entries.size(); };
@@ -333,6 +344,10 @@ void wgEVlist::OnPublish() {
     PublishFunction("update", calculation(update), "run rivex");
     PublishFunction("unalloc", clear, "delete all evs");
     PublishFunction("setstate", setState, "(index,state): set the state of a mode: 0=INACTIVE, 1=ACTIVE");
+}
+
+void wgActiveEVtype::OnGetParam(const char* name) {
+    if (publisher.list && std::string_view(name) == "state") publisher.list->UpdateStates();
 }
 
 void wgActiveEVtype::OnPublish() {

@@ -18,6 +18,15 @@
 
 class wgEVlist;
 
+/// The list that publishes an entry. A copy of the entry belongs to none.
+struct wgEntryList {
+    wgEntryList() = default;
+    wgEntryList(const wgEntryList&) {}
+    wgEntryList& operator=(const wgEntryList&) { return *this; }
+
+    wgEVlist* list = nullptr;
+};
+
 /// An entry of a mode list.
 class wgActiveEVtype : public KTObject {
     KT_DECLARE_CLASS(wgActiveEVtype)
@@ -28,6 +37,10 @@ public:
     wgEval mode;
     /// A State; an int because it is published.
     int state = kInactive;
+    wgEntryList publisher;
+
+    /// A state is brought up to date when it is asked for.
+    void OnGetParam(const char* name) override;
 
 protected:
     void OnPublish() override;
@@ -131,6 +144,9 @@ public:
     int FindEV(const wgEval& mode) const;
     /// Whether the mode belongs to the guide and parameters as the state stage last saw them.
     bool IsEvalCurrent(const wgEval& mode) const;
+    /// Whether the modes come from an earlier version of the program, whose results no longer count. The next update
+    /// solves them again, even without `rvp.autorun`.
+    bool IsOutdated() const { return isOutdated_; }
 
     /// Brings the state stage up to date, if there is a wavelength.
     void UpdateStates();
@@ -215,6 +231,8 @@ private:
     CheckSum GetGuideSum(const wgSolverParms& parms);
     CheckSum GetSearchSum(const wgEval& mode) const;
     void RepairRun(int deleted);
+    /// After a search that replaces outdated entries: what the user had chosen among them.
+    void TakeOverChoices(const List<wgActiveEVtype>& outdated);
     void ChangeState(wgActiveEVtype& entry, int state);
     bool ReadState(FILE* file, int version);
     void Regenerate();
@@ -223,6 +241,7 @@ private:
 
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;
+    bool isOutdated_ = false;
 };
 
 std::unique_ptr<wgEVlist> wgNewEVlist(WGuide* guide);

@@ -61,9 +61,9 @@ void IntegrateProfile(wgModeData& data, wgCalcEngine& engine) {
     wgVMProfile* profile = BuildProfile(*data.owner, engine);
     if (!profile) return;
     if (auto* rectangular = dynamic_cast<RWGuide*>(engine.GetWGuide()))
-        wgCalcRWGModeData(*rectangular, *profile, data, data.flags);
+        wgCalcRWGModeData(*rectangular, *profile, data, data.flags, engine);
     else if (auto* fibre = dynamic_cast<FWGuide*>(engine.GetWGuide()))
-        wgCalcFWGModeData(*fibre, *profile, data, data.flags);
+        wgCalcFWGModeData(*fibre, *profile, data, data.flags, engine);
 }
 
 }  // namespace

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "wx/wglib/engines/layersums.h"
+#include "wx/wglib/fdm/fdmfields.h"
+
+class RWGuide;
+
+/// A mesh with its symmetry planes, which mirror it into the rest of the window.
+struct fdmMirroredMesh {
+    const fdmMesh& mesh;
+    bool right;
+    bool top;
+};
+
+/// Integrates a mode over the layers of a guide that fills the window. A cell that is cut by borders counts with its
+/// parts: along a border the field goes on, and across it eps times the field.
+wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirroredMesh& mesh, const RWGuide& guide,
+                                    const std::vector<wgStrip>& strips);
