@@ -109,7 +109,7 @@ TEST_F(Integrals, ASymmetryPlaneGivesBothHalvesTheirShares) {
 
 TEST_F(Integrals, ABendTakesItsLossFromWhereTheModeLies) {
     AddRidge({{1, 1.444}, {0.22, 3.48}, {1, 1.444}}, 1, 1, 1.22);
-    Do("e.svp.solvid=71; e.svp.hcurv=0.2; e.rvp.maxnmodes=1");
+    Do("e.svp.solvid=71; e.svp.hcurv=0.2; e.rvp.maxnmodes=1; e.rvp.nx=120; e.rvp.ny=120");
     const auto indexWith = [&](double core) {
         Set("g.slices[2].layers[2]", "nr", core);
         Do("e.unalloc(); e.update()");
@@ -120,8 +120,7 @@ TEST_F(Integrals, ABendTakesItsLossFromWhereTheModeLies) {
     indexWith(3.48);
     Set("g.slices[2].layers[2]", "alphaCM", 10);
     Do("e.update(); e.list[1].modedata.update()");
-    // The solver leaves the bend out of one term, which costs 1.4 % here; a straight guide's sums are 5 % off.
-    EXPECT_NEAR(Number("e.list[1].modedata.alpha") / 1e-3, share, 0.02);
+    EXPECT_NEAR(Number("e.list[1].modedata.alpha") / 1e-3, share, 0.01);
 }
 
 TEST_F(Integrals, AFibresCoreHasItsShareOnAnyGrid) {

@@ -202,7 +202,7 @@ wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirror
         for (const Interval& column : CoverAxis(mesh.X(), lattice.x, field.GetNodes().x, mirrored.right)) {
             cutter.SetColumn(column);
             if (cutter.PerRow() == 0) continue;
-            const double bend = std::pow(mesh.CurvatureFactor(column.index, lattice.x), 2);
+            const double bend = mesh.CurvatureFactor(column.index, lattice.x);
             for (const Interval& row : rows) {
                 const std::span<Piece> pieces = cutter.Cut(row);
                 pieceFields.Set(pieces, cutter.PerRow(), column.index, row.index);
