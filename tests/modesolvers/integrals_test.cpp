@@ -107,6 +107,22 @@ TEST_F(Integrals, ASymmetryPlaneGivesBothHalvesTheirShares) {
     EXPECT_NEAR(shares[1], shares[0], 1e-6);
 }
 
+TEST_F(Integrals, ABendTakesItsLossFromWhereTheModeLies) {
+    AddRidge({{1, 1.444}, {0.22, 3.48}, {1, 1.444}}, 1, 1, 1.22);
+    Do("e.svp.solvid=71; e.svp.hcurv=0.2; e.rvp.maxnmodes=1; e.rvp.nx=120; e.rvp.ny=120");
+    const auto indexWith = [&](double core) {
+        Set("g.slices[2].layers[2]", "nr", core);
+        Do("e.unalloc(); e.update()");
+        return Index(1);
+    };
+    // A small loss is an imaginary part of the layer's index, to which the mode's own answers as to the real part.
+    const double share = (indexWith(3.482) - indexWith(3.478)) / 0.004;
+    indexWith(3.48);
+    Set("g.slices[2].layers[2]", "alphaCM", 10);
+    Do("e.update(); e.list[1].modedata.update()");
+    EXPECT_NEAR(Number("e.list[1].modedata.alpha") / 1e-3, share, 0.01);
+}
+
 TEST_F(Integrals, AFibresCoreHasItsShareOnAnyGrid) {
     AddFibre(4.1, 1.4504, 62.5, 1.4447, 1.55);
     Do("g.layers[1].cfseg=1; e.update()");

@@ -182,3 +182,19 @@ TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {
     EXPECT_NEAR(CalcModeParams(guide, {{1}, {}}, 1.55, 25).at(0).groupIndex,
                 Number("v.list[1].modedata.update(1); v.list[1].modedata.neffg"), 0.01);
 }
+
+TEST_F(SectionGuides, ALossyLayersEnergyGivesTheSlopeOfTheIndex) {
+    RWGuide& guide = AddGuide("G", {{0.4, 0.5}, {0.05, 1.444}, {0.22, 3.48}, {0.9, 1.444}});
+    Do("Ref& l = g.slices[1].layers[1]; l.alphaCM11=8e5; l.alphaCM22=8e5; l.alphaCM33=8e5");  // a metal
+    for (const bool isTE : {true, false}) {
+        Do(isTE ? "v.rvp.mintefrac=50; v.rvp.maxtefrac=100" : "v.rvp.mintefrac=0; v.rvp.maxtefrac=49");
+        const ModeSelection fundamental = isTE ? ModeSelection{{1}, {}} : ModeSelection{{}, {1}};
+        const auto solve = [&](double lambda) {
+            EXPECT_TRUE(SolveWaveguideAt(guide, lambda)) << TakeError();
+            return CalcModeParams(guide, fundamental, lambda, 25).at(0);
+        };
+        const double slope = (solve(1.551).effIndex - solve(1.549).effIndex) / 0.002;
+        const ModeParams mode = solve(1.55);
+        EXPECT_NEAR(mode.groupIndex, mode.effIndex - 1.55 * slope, 1e-3);
+    }
+}

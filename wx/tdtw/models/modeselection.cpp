@@ -32,15 +32,13 @@ std::vector<int> PositionsOf(const wgEVlist& list, const ModeSelection& selectio
     return positions;
 }
 
-/// The integral of n ng |E|^2 over a layer, to which the energy stored there is proportional.
+/// The integral of n ng |E|^2 over a layer, to which the energy stored there is proportional. That holds in a metal
+/// too, whose negative permittivity its dispersion outweighs: its absorption, and not its permittivity, hardly changes
+/// with the wavelength.
 double StoredEnergy(const wgLayer& layer, const wgLayerSums& sums, double lambda, double T) {
-    // The permittivity and what its dispersion adds.
-    const double ng = layer.mater ? layer.mater->ng(layer.mx, layer.my, lambda, T) : 0;
-    const auto density = [&](std::complex<double> eps, double n) {
-        return eps.real() + (layer.mater ? n * (ng - n) : 0);
-    };
-    return density(layer.eps.xx, layer.nr.xx) * sums.ex2 + density(layer.eps.yy, layer.nr.yy) * sums.ey2 +
-           density(layer.eps.zz, layer.nr.zz) * sums.ez2;
+    const double nx = layer.nr.xx, ny = layer.nr.yy, nz = layer.nr.zz;
+    if (!layer.mater) return nx * nx * sums.ex2 + ny * ny * sums.ey2 + nz * nz * sums.ez2;
+    return layer.mater->ng(layer.mx, layer.my, lambda, T) * (nx * sums.ex2 + ny * sums.ey2 + nz * sums.ez2);
 }
 
 /// The group velocity is the power that flows, divided by the energy stored per length.

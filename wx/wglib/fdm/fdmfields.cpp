@@ -97,16 +97,20 @@ fdmModeFields::fdmModeFields(const fdmMesh& mesh, const fdmProblem& problem, std
     constexpr double kZ0 = physics::kVacuumImpedance;
     const double dx = mesh.X().Step(), dy = mesh.Y().Step();
     const fdmNodeField &ex = e_.ex, &ey = e_.ey, &hz = hzOverI_, &hx = betaHx_, &hy = betaHy_;
-    const auto omegaEps = [&](int component, int i, int j) {
-        const double f = mesh.CurvatureFactor(i, kEpsilonLattices[component].x);
-        return k0 / kZ0 * f * f * mesh.Eps(i, j)[component];
-    };
+    const auto omegaEps = [&](int component, int i, int j) { return k0 / kZ0 * mesh.Eps(i, j)[component]; };
+    const auto bend = [&](int i, fdmNodes nodes) { return mesh.CurvatureFactor(i, nodes); };
 
-    // Faraday's law along z, then the three components of Ampere's.
+    // Faraday's law along z, then the three components of Ampere's, in the cylindrical coordinates of a bend.
+    constexpr fdmNodes kCorners = fdmNodes::kOnCorners, kBetween = fdmNodes::kBetweenCorners;
     hzOverI_.Fill(
         [&](int i, int j) { return -((ey(i + 1, j) - ey(i, j)) / dx - (ex(i, j + 1) - ex(i, j)) / dy) / (k0 * kZ0); });
-    betaHx_.Fill([&](int i, int j) { return -omegaEps(1, i, j) * ey(i, j) + (hz(i, j) - hz(i - 1, j)) / dx; });
-    betaHy_.Fill([&](int i, int j) { return omegaEps(0, i, j) * ex(i, j) + (hz(i, j) - hz(i, j - 1)) / dy; });
+    betaHx_.Fill([&](int i, int j) {
+        return -bend(i, kCorners) * omegaEps(1, i, j) * ey(i, j) +
+               (bend(i, kBetween) * hz(i, j) - bend(i - 1, kBetween) * hz(i - 1, j)) / dx;
+    });
+    betaHy_.Fill([&](int i, int j) {
+        return bend(i, kBetween) * (omegaEps(0, i, j) * ex(i, j) + (hz(i, j) - hz(i, j - 1)) / dy);
+    });
     betaEzOverI_.Fill([&](int i, int j) {
         return ((hy(i, j) - hy(i - 1, j)) / dx - (hx(i, j) - hx(i, j - 1)) / dy) / omegaEps(2, i, j);
     });

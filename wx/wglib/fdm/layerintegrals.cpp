@@ -202,10 +202,11 @@ wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirror
         for (const Interval& column : CoverAxis(mesh.X(), lattice.x, field.GetNodes().x, mirrored.right)) {
             cutter.SetColumn(column);
             if (cutter.PerRow() == 0) continue;
+            const double bend = mesh.CurvatureFactor(column.index, lattice.x);
             for (const Interval& row : rows) {
                 const std::span<Piece> pieces = cutter.Cut(row);
                 pieceFields.Set(pieces, cutter.PerRow(), column.index, row.index);
-                const double intensity = fields.GetIntensity(component, column.index, row.index);
+                const double intensity = bend * fields.GetIntensity(component, column.index, row.index);
                 const double power = fields.GetPowerDensity(component, column.index, row.index);
                 for (const Piece& piece : pieces) {
                     const double weight = piece.width * piece.height * piece.change * piece.change * piece.jump;

@@ -13,6 +13,7 @@ struct fdmMirroredMesh {
 };
 
 /// Integrates a mode over the layers of a guide that fills the window. A cell that is cut by borders counts with its
-/// parts: along a border the field goes on, and across it eps times the field.
+/// parts: along a border the field goes on, and across it eps times the field. In a bend |E|^2 is integrated
+/// over what belongs to a length along the window's centre, which is longer outside.
 wgLayerTable fdmIntegrateOverLayers(const fdmModeFields& fields, const fdmMirroredMesh& mesh, const RWGuide& guide,
                                     const std::vector<wgStrip>& strips);
