@@ -4,6 +4,7 @@
 
 #include "circuit/document/vqdevice.h"
 #include "circuit/sections/vqdispwgsection.h"
+#include "common/files/ktfiles.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
@@ -32,11 +33,12 @@ void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto v
               together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
 }
 
-/// Without a cache folder there are no states.
+/// Without a cache folder there are no states. One that was tidied away with other old temporary files is computed
+/// again, and must not keep the other results from being saved.
 bool CopyState(const char* from, const char* to) {
     std::error_code fault;
     std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, fault);
-    return !fault || SFHandler::getCacheDir().Empty();
+    return !fault || SFHandler::getCacheDir().Empty() || (*from && !ktFileExists(from));
 }
 
 }  // namespace
