@@ -1,11 +1,14 @@
 #include "circuit/document/vqdevicenode.h"
 
 #include <filesystem>
+#include <functional>
 
-#include "circuit/document/vqdevice.h"
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/blocks/vqbbref.h"
 #include "circuit/sections/vqdispwgsection.h"
 #include "common/files/ktfiles.h"
 #include "common/text/numbertext.h"
+#include "ui/projects/ktprojman.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/models/intwglist.h"
@@ -33,6 +36,14 @@ void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto v
               together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
 }
 
+/// Also those of its sub-circuits and of the building blocks in it.
+void ForEachGuideSection(const VqDevice& circuit, const std::function<void(VqWGSection&)>& visit) {
+    for (VqWGSection* section : circuit.GetAll<VqWGSection>()) visit(*section);
+    for (const VqBBRef* block : circuit.GetAll<VqBBRef>())
+        if (block->GetDevice()) ForEachGuideSection(*block->GetDevice(), visit);
+    for (const auto& inner : circuit.GetSubDevices()) ForEachGuideSection(static_cast<VqDevice&>(*inner), visit);
+}
+
 /// Without a cache folder there are no states. One that was tidied away with other old temporary files is computed
 /// again, and must not keep the other results from being saved.
 bool CopyState(const char* from, const char* to) {
@@ -51,6 +62,9 @@ VqDeviceNode::VqDeviceNode(std::unique_ptr<VqDevice> circuit, double sizeZ, doub
       calculator_(std::make_unique<TDCalculator>()) {
     waveguides_->SetOwnerNode(this);
     getEventNode().ListenTo(calculator_->GetEventSource(), KTEVT_PROPCHANGED);
+    if (ktProjectManager* manager = ktProjectManager::getProjectManager())
+        for (const int id : {KTEVT_NODE_RENAMING, KTEVT_NODE_RENAMED, KTEVT_NODE_REMOVING, KTEVT_NODE_PASTED})
+            getEventNode().ListenTo(manager->getEventNode(), id);
     circuit->SetDimensions(0.0, sizeZ, -sizeX / 2, sizeX / 2);
     VqDeviceNode::SetDevice(std::move(circuit));
 }
@@ -76,7 +90,31 @@ std::unique_ptr<ktDevice> VqDeviceNode::SetDevice(std::unique_ptr<ktDevice> devi
     gainModels_->SetDevice(circuit);
     circuit->UpdateSigList();
     circuit->UpdateInstList();
+    ForEachGuideSection(*circuit, &VqWGSection::RenewNodePaths);  // an undo brings back the old ones
     return ktEditorNode::SetDevice(std::move(device));
+}
+
+void VqDeviceNode::OnEvent(ktEvent& event, int datum) {
+    ktEditorNode::OnEvent(event, datum);
+    const auto forEachSection = [this](auto visit) {
+        if (GetCircuit()) ForEachGuideSection(*GetCircuit(), visit);
+    };
+    switch (event.id) {
+        case KTEVT_NODE_RENAMING: forEachSection([](VqWGSection& section) { section.FindNamedNodes(); }); break;
+        case KTEVT_NODE_RENAMED:
+        case KTEVT_NODE_PASTED: forEachSection(&VqWGSection::RenewNodePaths); break;
+        case KTEVT_NODE_REMOVING: {
+            // With data2 it is only a question.
+            const auto* node = static_cast<const ktProjectNode*>(event.data1);
+            if (event.data2 || IsWithin(node)) break;
+            forEachSection([node](VqWGSection& section) {
+                section.FindNamedNodes();
+                section.ForgetNode(*node);
+            });
+            break;
+        }
+        default: break;
+    }
 }
 
 void VqDeviceNode::OnPublish() {

@@ -5,6 +5,7 @@
 #include "circuit/elements/clipboardblock.h"
 #include "circuit/elements/recordparts.h"
 #include "circuit/elements/vqport.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/tolerance.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(VqJoin, VqElement)
@@ -109,8 +110,8 @@ bool VqGeneralJoin::ReadContent(TextBlock& in) {
 
 void VqGeneralJoin::OnPublish() {
     VqJoin::OnPublish();
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "modepol", modepol, {0, 2}, "0==TE-like 1==TM-like 2== Any");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(smatrix, "", "(): paste scattering matrix text block from clipboard to the join");
 }
 
@@ -158,8 +159,8 @@ bool VqJoinMma::ReadContent(TextBlock& in) {
 
 void VqJoinMma::OnPublish() {
     VqJoin::OnPublish();
-    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "modepol", modepol, {0, 2}, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(matrixTE, "te", "(): paste TE scattering matrix text block from clipboard to the join");
     PublishMatrix(matrixTM, "tm", "(): paste TM scattering matrix text block from clipboard to the join");
     PublishVar("isgeneral", isgeneral, ktFormat("true if the %s is general", GetTypeName()));

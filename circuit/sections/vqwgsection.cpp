@@ -8,6 +8,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
+#include "common/commands/valuelimits.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/tdtw/calculator/tdevents.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
@@ -103,6 +104,8 @@ void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
         couplingParms.last_cpt().CopyFrom(GetGratingScope(), each);
     }
     instrumentlist.CopyFrom(other.instrumentlist);
+    namedNodes_ = other.namedNodes_;
+    FindNamedNodes(other.GetLookupNode());
 }
 
 // The waveguide
@@ -123,16 +126,44 @@ WGuide* VqWGSection::FindWaveguideAt(const KTString& path, bool rectangularOnly)
     return cache ? cache->GetWGCopy(*guide, placed->GetNameSpace()) : nullptr;
 }
 
-void VqWGSection::StorePathOf(const ktProjectNode& node, KTString& path, const char* operation) {
+void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* operation) {
     if (!GetCircuit()) return CodeError(KTString(operation) + " : device not found!", __FILE__, __LINE__);
     const ktChange change(*this);
+    FindNamedNodes();
     path = getRelativePathName(&node, GetProjectNode());
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
 }
 
 void VqWGSection::SetWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wgnodepath, "VqWGSection::SetWGNodePath");
-    nodeWatcher_.RemoveAllSources();
-    nodeWatcher_.ListenTo(node.getEventNode(), KTEVT_DELETING);
+}
+
+void VqWGSection::FindNamedNodes(const ktProjectNode* start) {
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_.resize(paths.size());
+    for (std::size_t i = 0; i < paths.size(); ++i) {
+        if (!namedNodes_[i].WasSet())
+            namedNodes_[i] = ktNodeLink(FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()));
+    }
+}
+
+void VqWGSection::RenewNodePaths() {
+    const ktProjectNode* start = GetLookupNode();
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; start && i < namedNodes_.size(); ++i) {
+        const ktProjectNode* node = namedNodes_[i].get();
+        // A copy in another project keeps its path, which may lead to a waveguide there.
+        if (!node || node->getRootProjectNode() != start->getRootProjectNode()) continue;
+        if (FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
+            *paths[i] = getRelativePathName(node, start);
+    }
+}
+
+void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
+    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
+        node && node->IsWithin(&deleted))
+        wgnodepath = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {
@@ -200,7 +231,8 @@ void VqWGSection::PrepareForStatements(CouplingParms& coupling) {
 
 void VqWGSection::OnPublish() {
     VqSection::OnPublish();
-    PublishVar("wgdef", wgdef, "cross-section definition: 0==by waveguide node 1==by effective values");
+    ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
+                     "cross-section definition: 0==by waveguide node 1==by effective values");
     PublishTEValues(*this);
     PublishTMValues(*this);
     PublishModesAndLength();
@@ -255,7 +287,7 @@ void VqWGSection::PublishElectrodes() {
 }
 
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
-    PublishVar("numcontacts", numcontacts, OfThis("number of contacts"));
+    ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
     PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
     PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));

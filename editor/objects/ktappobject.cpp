@@ -5,7 +5,6 @@
 #include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
-#include "editor/objects/choice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
@@ -160,7 +159,8 @@ void ktAppObject::NotifyAfterRemoval() {
 void ktAppObject::StartChange() {
     openBatches.push_back(this);
     if (++batchDepth_ > 1) return;
-    if (ChecksGeometry()) batchSnapshot_ = SavePlacementSnapshot(false);
+    // What is invalid already can only get better, if need be in several steps.
+    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot(false);
     NotifyWillChange(true);
     NotifyPropWillChange(true);
 }
@@ -206,7 +206,7 @@ void ktAppObject::ReleaseLayout() {
 
 void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char* path) {
     StartChange();
-    if (ktCheckChoice(element, value, path)) KTObject::SetParam(element, value, path);
+    KTObject::SetParam(element, value, path);
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
 }
@@ -225,7 +225,7 @@ void ktAppObject::OnEvent(ktEvent& event, int) {
 
 void ktAppObject::OnVariablesWillChange() {
     if (IsExpressionFree()) return;
-    if (ChecksGeometry()) variableSnapshot_ = SavePlacementSnapshot(true);
+    if (ChecksGeometry() && IsGeometryValid()) variableSnapshot_ = SavePlacementSnapshot(true);
     NotifyWillChange();
 }
 

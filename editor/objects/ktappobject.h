@@ -87,7 +87,7 @@ public:
     virtual void NotifyBeforeRemoval();
     virtual void NotifyAfterRemoval();
 
-    /// The bracket of a statement: a batch that leaves invalid geometry is taken back.
+    /// The bracket of a statement: a batch that turns valid geometry into invalid is taken back.
     virtual void StartChange();
     virtual void FinishChange();
     bool WasChangeRejected() const { return rejected_; }

@@ -5,6 +5,7 @@
 
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 #include "structure/paths/outlinepieces.h"
 #include "wx/wglib/roots/zbrent.h"
@@ -44,7 +45,7 @@ FsPath::FsPath() {
 // Setters
 
 void FsPath::SetLengthOffset(double newLength, double newOffset) {
-    Edit([&] { length = std::max(newLength, kLeastSize), offset = newOffset; });
+    Edit([&] { ktChangeValue(length, std::max(newLength, kLeastSize)), ktChangeValue(offset, newOffset); });
 }
 
 void FsPath::SetLengthOffsetFacet2Angle(double newLength, double newOffset, double angle) {
@@ -64,19 +65,19 @@ void FsPath::SetWidths(double atEnd1, double atEnd2) {
 }
 
 void FsPath::SetWidth1(double width) {
-    Edit([&] { width1 = std::max(width, kLeastSize); });
+    Edit([&] { ktChangeValue(width1, std::max(width, kLeastSize)); });
 }
 
 void FsPath::SetWidth2(double width) {
-    Edit([&] { width2 = std::max(width, kLeastSize); });
+    Edit([&] { ktChangeValue(width2, std::max(width, kLeastSize)); });
 }
 
 void FsPath::SetFacet1Angle(double angle) {
-    Edit([&] { facet1Angle = ReducedFacetAngle(angle); });
+    Edit([&] { ktChangeValue(facet1Angle, ReducedFacetAngle(angle)); });
 }
 
 void FsPath::SetFacet2Angle(double angle) {
-    Edit([&] { facet2Angle = ReducedFacetAngle(angle); });
+    Edit([&] { ktChangeValue(facet2Angle, ReducedFacetAngle(angle)); });
 }
 
 // Edges and corners

@@ -80,6 +80,44 @@ TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     EXPECT_TRUE(Reference(2).GetVariables().CheckRanges(message = ""));
 }
 
+TEST_F(BlockReferences, AValueNamesTheVariableOfTheProjectThatIsCalledAsItsOwn) {
+    Do("v.addbbvariable(half,2); v.setbbvariabledefault(half,Len/2)");
+    PlaceTwo();
+    Do("vars.addvariable(Len); vars.setvariable(Len,30); Ref& r = " + Path(1) + ".bbrefvariables; r.len=Len+100");
+    const auto expectLength = [&](int i) {
+        EXPECT_EQ(InnerLength(i), 130);
+        const auto& length = std::get<VqBBRefVariable<double>>(Reference(i).GetVariables().GetEditables()[0]);
+        EXPECT_EQ(length.value, 130) << "what its sheet shows";
+        const auto& half = std::get<VqBBRefVariable<double>>(Reference(i).GetVariables().GetEditables()[1]);
+        EXPECT_EQ(half.value, 65) << "of the block's own Len";
+    };
+    expectLength(1);
+    Saved();
+    Open();
+    Do("Ref& c = p.findnode(C); c.vqdevice.copyobjects(1); c.vqdevice.paste(0,3)");
+    expectLength(1);
+    expectLength(7);
+}
+
+TEST_F(BlockReferences, TheInsideAnswersButCannotBeChanged) {
+    PlaceTwo();
+    const std::string inside = Path(1) + ".bbrefdevice";
+    const auto record = [&] {
+        FBuff text;
+        Reference(1).GetDevice()->WriteBlock(text);
+        return std::string(text.Text());
+    };
+    const std::string before = record();
+    for (const char* command : {".removeobject(1)", ".objects[1].insertcouplingparms(1)", ".objects[1].length=5",
+                                ".objects[1].csmodel.insertconnection(1)", ".objects[1].setposition(1,1)"}) {
+        EXPECT_THAT(FailureOf(inside + command), HasSubstr("read only")) << command;
+        EXPECT_THAT(FailureOf("Ref& i = " + inside + "; i" + command), HasSubstr("read only")) << command;
+    }
+    EXPECT_EQ(record(), before);
+    EXPECT_EQ(Do(inside + ".objects[1].getobjectlayerindex()"), "1");
+    Do(inside + ".copyobjects(1)");
+}
+
 TEST_F(BlockReferences, SurviveSavingPastingAndUndoWithAllThatSitsOnThem) {
     PlaceTwo();
     Do(Path(1) + ".bbrefvariables.len=x/7");

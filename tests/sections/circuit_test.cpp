@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "circuit/document/vqdevice.h"
+#include "circuit/document/vqdevicenode.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/timestep.h"
 #include "circuit/sections/vqmodulators.h"
@@ -147,6 +148,36 @@ TEST_F(Sections, ForgetTheirWaveguideOnlyWhenThatOneIsDeleted) {
     Do("Set twin = s.wgrefcopy(); B.delete()");
     EXPECT_EQ(section.GetWGRefName(), "");
     EXPECT_EQ(Number("twin.slices[1].layers[1].nr11"), 3.2);
+}
+
+TEST_F(Sections, FollowTheirWaveguidesToNewNames) {
+    AddGuide("A", {{1, 3.2}});
+    Add("wgsection");
+    Do("A.copy(); s.pastewgref(); Ref& taper = d.addtapersection(1,0,0); taper.pastelhswgref()");
+    SaveAndReopen();
+    NameCircuit();
+    const auto section = [&]() -> const VqWGSection& { return At<VqWGSection>("d.objects[1]"); };
+    const auto guideAt = [&](const char* name) { return FindWGuideObject(&At<ktProjectNode>("p"), name); };
+
+    // Another waveguide that takes the old name is another one.
+    auto& history = At<VqDeviceNode>("c").GetCommandManager();
+    const std::string path = At<VqDevice>("d").GetPath().Str();
+    history.Execute((path + ".objects[1].length=20").c_str());
+    Do("p.findnode(A).rename(B)");
+    AddGuide("A", {{1, 3.3}});
+    EXPECT_EQ(section().GetWGRefName(), "../B");
+    EXPECT_EQ(section().FindWaveguide(), guideAt("B"));
+    EXPECT_EQ(At<VqWGSection>("d.objects[2]").FindLhsWaveguide(), guideAt("B"));
+    history.Undo();
+    NameCircuit();
+    EXPECT_EQ(section().length, 10);
+    EXPECT_EQ(section().FindWaveguide(), guideAt("B"));
+
+    Do("p.findnode(B).cut()");
+    EXPECT_EQ(section().GetWGRefName(), "");
+    Do("p.paste(D); p.paste(E)");
+    EXPECT_EQ(section().GetWGRefName(), "../D");
+    EXPECT_EQ(At<VqWGSection>("d.objects[2]").FindLhsWaveguide(), guideAt("D"));
 }
 
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {

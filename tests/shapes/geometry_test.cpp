@@ -190,6 +190,16 @@ TEST_F(Shapes, AStatementThatWouldLeaveInvalidGeometryChangesNothing) {
     }
 }
 
+TEST_F(Shapes, ASizeThatStaysTheSameKeepsItsFormula) {
+    Add("addcuboid(2,0,0,0,0,1,1,1)");
+    Add("addlinearpath(1,8,0,0,4,0,1,1,0,0)");
+    Run("@.objects[1].sizez=w; @.objects[1].sizex=w/2; @.objects[2].length=2*w");
+    Run("@.objects[1].setsize(5,1); @.objects[1].setpossize(1,1,5,1); @.objects[2].setlengthoffset(4,1)");
+    const std::string record = RecordOf(Document());
+    EXPECT_THAT(record, HasSubstr("5.000000 \"w/2\" // sizez sizex"));
+    EXPECT_THAT(record, HasSubstr("\"2*w\" 1.000000 1.000000"));
+}
+
 TEST_F(Shapes, AVariableThatMakesASizeInvalidIsReplacedByTheFormerValue) {
     const FsShape& cuboid = Add("addcuboid(2,0,0,0,0,1,1,1)");
     Run("@.objects[1].sizey=w-1; v.setvariable(w,4)");

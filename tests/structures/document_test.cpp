@@ -199,6 +199,17 @@ TEST_F(Structures, WhatAnEditHasLeftInvalidOpensWithAWarning) {
     EXPECT_THAT(lines.warnings, testing::AllOf(HasSubstr("Invalid instrument geometry"), HasSubstr("at least 3")));
 }
 
+TEST_F(Structures, WhatHasBecomeInvalidCanStillBeChanged) {
+    Do("Ref& s = d.insertobjectbyclass(ktSensorZX); s.setyminspec(6); s.ymincoordinate=0.5");
+    Do("d.physicallayers.layers[1].thickness=0.25; s.sizex=7; s.setposition(1,2)");
+    EXPECT_EQ(Do("s.sizex"), "7");
+    EXPECT_EQ(Do("s.positionx"), "2");
+    EXPECT_THAT(FailureOf("d.physicallayers.layers[1].thickness=-5"), HasSubstr("must be at least 0"));
+    Do("Ref& s = d.insertobjectbyclass(ktSensorZX); s.sizex=7");
+    FailureOf("s.sizex=-1");
+    EXPECT_EQ(Do("s.sizex"), "7") << "what is valid stays so";
+}
+
 TEST_F(Structures, WhateverIsInsertedByClassOpensAgain) {
     for (const ktClassInfo* each : ktAllClasses()) Do(std::string("d.insertobjectbyclass(") + each->name + ")");
     EXPECT_GT(Document().GetNumObjects(), std::size(kEveryShape));

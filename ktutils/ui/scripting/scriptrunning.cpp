@@ -55,7 +55,7 @@ void ktCommandObject::RunScript(int language, const FBuff& text, const KTString&
 
 void ktCommandObject::RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments) {
     switch (language) {
-        case kCommands: return ExecuteFromCommandLine(KTString(text.Text()));
+        case kCommands: return void(ExecuteFromCommandLine(KTString(text.Text())));
         case kPython: return RunPythonText(text, arguments);
         default: return error.set("unknown language type\n");
     }

@@ -1,4 +1,5 @@
 #include "wx/tdtw/calculator/tdcalculator.h"
+#include "common/commands/valuelimits.h"
 #include "editor/history/previewchange.h"
 
 #include <new>
@@ -281,8 +282,9 @@ void TDCalculator::OnPublish() {
     PublishVar("ennenoise", settings.ennenoise, "[-] 0=OFF 1=ON");
     PublishVar("attemptMergeActLayers", settings.attemptMergeActLayers, "[-] 0=OFF 1=ON");
     PublishVar("inistatefile", settings.inistatefile, "[-] ");
-    PublishVar("inistatetype", settings.inistatetype, "[] 0=NxTransparency 1=iniStateFile");
-    PublishVar("carrieraccelfactor", settings.carrieraccelfactor, "[-] 0=1x 1=2x 2=4x 3=10x 4=20x");
+    ktPublishInRange(*this, "inistatetype", settings.inistatetype, {0, 1}, "[] 0=NxTransparency 1=iniStateFile");
+    ktPublishInRange(*this, "carrieraccelfactor", settings.carrieraccelfactor, {0, 4},
+                     "[-] 0=1x 1=2x 2=4x 3=10x 4=20x");
     PublishVar("rundata", runData, "computed data");
     PublishFunction(
         "setzsteprefsection",

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "wx/tdtw/signals/instructions.h"
@@ -192,7 +192,10 @@ bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
 void TDsignal::OnPublish() {
     RunMember::OnPublish();
     publishedCount_ = GetNumElements();
-    PublishVar("srctype", srctype, "[] 0=V-Source, 1=I-Source etc");
+    // Only the signal of an electric drive has a choice.
+    const double type = srctype;
+    const ktLimits types = srctype <= kCurrentSource ? ktLimits{kVoltageSource, kCurrentSource} : ktLimits{type, type};
+    ktPublishInRange(*this, "srctype", srctype, types, "[] 0=V-Source, 1=I-Source etc");
     PublishVar("trise", trise, "[ns] signal rise time");
     PublishVar("nelt", publishedCount_, "[-] number of sig elements");
     PublishList("sigeltlist", elements_, "signal elements list", kWritable,

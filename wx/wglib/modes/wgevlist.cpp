@@ -297,8 +297,13 @@ void wgEVlist::OnPublish() {
         svp.JoinDocument(*guide);
         rvp.JoinDocument(*guide);
     }
-    if (IsAskedFor("list"))
-        for (wgActiveEVtype& entry : entries) entry.SetNameSpace(GetNameSpace());
+    rvp.JoinWavelength(svp.lambda);
+    if (IsAskedFor("list")) {
+        for (wgActiveEVtype& entry : entries) {
+            entry.SetNameSpace(GetNameSpace());
+            entry.publisher.list = this;
+        }
+    }
 
     const auto calculation = [this](auto work) {
         return [this, work] {
@@ -339,6 +344,10 @@ void wgEVlist::OnPublish() {
     PublishFunction("update", calculation(update), "run rivex");
     PublishFunction("unalloc", clear, "delete all evs");
     PublishFunction("setstate", setState, "(state (0=INACTIVE,1=ACTIVE,2=BAD or INCONSISTENT)): set state");
+}
+
+void wgActiveEVtype::OnGetParam(const char* name) {
+    if (publisher.list && std::string_view(name) == "state") publisher.list->UpdateStates();
 }
 
 void wgActiveEVtype::OnPublish() {

@@ -4,7 +4,9 @@
 #include <limits>
 
 #include "common/commands/ktcommandfunction.h"
+#include "common/commands/protectedpart.h"
 #include "common/commands/statementtext.h"
+#include "common/commands/valuelimits.h"
 #include "common/commands/visitvalue.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
@@ -102,6 +104,19 @@ bool Store(const KTCommandElt& element, const Value& value) {
     });
 }
 
+/// False for an expression whose names may come later.
+template <class T>
+bool IsEvaluated(const T& value) {
+    if constexpr (ParameterValue<T>)
+        return value.GetFault().Empty();
+    else
+        return true;
+}
+
+bool IsQuery(const KTString& function) {
+    return function.View().starts_with("get") || function.Contains("copy");
+}
+
 void DeleteValue(void* value, int type) {
     const auto destroy = []<class T>(T& owned) {
         if constexpr (std::same_as<T, CharArray>)
@@ -183,6 +198,10 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
         CodeError("KTCommandElt::ExecuteFn", __FILE__, __LINE__);
         return *this;
     }
+    if (publisherData_ == kProtectedPart && !IsQuery(name_)) {
+        error.set("\"%s\" would change something that is read only!\n", name_.Chars());
+        return {};
+    }
     KTCommandElt result;
     static_cast<const KTCommandFNClass*>(getScalarPtr())->Resolve(result, fnOwner_, argText, publisherData_);
     // The function's object may be a temporary, and the result a part of it.
@@ -223,6 +242,21 @@ KTString GetInfoString(const KTCommandElt& element) {
 }
 
 void AssignOrReport(KTCommandElt& element, const char* value, const char* path) {
-    if (!element.SetVal(value))
+    const auto assign = [&] {
+        if (element.SetVal(value)) return true;
         error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+        return false;
+    };
+    const ktLimits* limits = ktFindLimits(element.getPublisherData());
+    if (!limits || element.getNdims() != 0) return void(assign());
+    VisitValue(element.getScalarPtr(), element.getType(), [&]<class T>(T& target) {
+        if constexpr (std::is_arithmetic_v<T> || std::convertible_to<T, double>) {
+            const T before = target;
+            if (!assign() || limits->Admit(target) || !IsEvaluated(target)) return true;
+            target = before;
+            error.set("\"%s\" must be %s, not %s\n", Excerpt(path).Chars(), limits->Describe().Chars(),
+                      Excerpt(Trimmed(TextView(value))).Chars());
+        }
+        return true;
+    });
 }

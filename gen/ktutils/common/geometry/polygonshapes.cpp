@@ -8,6 +8,7 @@
 #include "common/geometry/lines.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
+#include "common/parameters/changevalue.h"
 
 KT_IMPLEMENT_CLASS(KTPolygon, KTShape)
 KT_IMPLEMENT_CLASS(KTRegularPolygon, KTShape)
@@ -222,7 +223,10 @@ void KTPolygon::setSize(double width, double height) {
     const RectT<double> box = getBoundingRect();
     const double xScale = DoublesAreEqual(box.left, box.right) ? 1 : width / box.Width();
     const double yScale = DoublesAreEqual(box.bottom, box.top) ? 1 : height / box.Height();
-    for (CMDPoint& vertex : plist) vertex.SetPoint({vertex.x * xScale, vertex.y * yScale});
+    for (CMDPoint& vertex : plist) {
+        ktChangeValue(vertex.x, vertex.x * xScale);
+        ktChangeValue(vertex.y, vertex.y * yScale);
+    }
 }
 
 void KTPolygon::Expand(double d) {
@@ -356,8 +360,8 @@ double KTRegularPolygon::GetMinLinearDimension() const {
 }
 
 void KTRegularPolygon::setSize(double w, double h) {
-    width = w;
-    height = h;
+    ktChangeValue(width, w);
+    ktChangeValue(height, h);
 }
 
 void KTRegularPolygon::Expand(double d) {
