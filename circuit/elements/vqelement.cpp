@@ -360,7 +360,7 @@ void VqElement::OnPublish() {
     PublishLayerCommands("element");
     PublishEdit("setposition", move, "( z, x ): move the " + type + " to the specified position");
     PublishEdit("setangle", &VqElement::SetAngleCommand, "( theta ): rotate in 90 degree increments");
-    PublishEdit("refreshports", &VqElement::RefreshPorts, "reset ports of the " + type);
+    PublishEdit("refreshports", &VqElement::RefreshPorts, "(): reset ports of the " + type);
 }
 
 void VqElement::SetAngleCommand(double degrees) {

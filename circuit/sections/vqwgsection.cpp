@@ -8,6 +8,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/valuelimits.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/tdtw/calculator/tdevents.h"
@@ -181,7 +182,7 @@ ktProjectNode* VqWGSection::GetNodeFromClipboard(const ktClassInfo& kind) {
 }
 
 std::unique_ptr<WGuideNode> VqWGSection::NewNodeWithCopyOf(const WGuide* guide) {
-    if (!guide) return nullptr;
+    if (!guide) return ktRefuseCall("the section has no waveguide"), nullptr;
     wgRef<WGuide> copy;
     copy.CopyFrom(*guide, nullptr, true, kNoNameSpace);
     return WGuideNode::CreateForGuide(copy.get());
@@ -265,7 +266,8 @@ void VqWGSection::PublishWGRef() {
 void VqWGSection::PublishRivexOptions() {
     const auto edit = [this] {
         WGuide* guide = FindRWGuideObject(GetLookupNode(), wgnodepath);
-        if (guide && wgSearchOptionsEditor) wgSearchOptionsEditor(*guide);
+        if (!guide) return ktRefuseCall("the section has no rectangular waveguide");
+        if (wgSearchOptionsEditor) wgSearchOptionsEditor(*guide);
     };
     PublishFunction("rivexoptions", edit, "(): edit rivex options");
 }

@@ -149,7 +149,8 @@ protected:
     enum class MemberPath { kOwn, kOwners };
 
     void OnPublish() override;
-    /// PublishFunction for a command that does nothing when it gets another number of arguments.
+    /// PublishFunction for a command that refuses surplus arguments too. When it has no result and changes nothing (it
+    /// opens no ktChange), its arguments count as wrong.
     template <class Function>
     void PublishCommand(const char* name, Function function, const char* description) {
         if (IsAskedFor(name))

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/commands/callchecks.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
 #include "common/parameters/changevalue.h"
@@ -287,9 +288,10 @@ void FsPath::OnPublish() {
                    "( z, x, length, offset, facet1angle ): set the path position, length, offset of end 2 from end 1 "
                    "and angle of facet 1");
     const auto setWidth = [this](KTCommandArgList& call) {
-        if (call.nargs() != 1 && call.nargs() != 2) return;
+        if (!ktCheckCount(call, 1, 2)) return;
         const double atEnd1 = call[1], atEnd2 = call[call.nargs()];
-        if (!error) SetWidths(atEnd1, atEnd2);
+        if (!(atEnd1 > 0 && atEnd2 > 0)) return ktRefuseCall("a width must be positive");
+        SetWidths(atEnd1, atEnd2);
     };
     PublishFunction("setwidth", setWidth, "( width1, width2 ): set the width of the path" + inMicrons);
     PublishCommand("setwidth1", &FsPath::SetWidth1, "( width1 ): set the width of the path at end 1" + inMicrons);

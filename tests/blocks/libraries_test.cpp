@@ -38,6 +38,8 @@ TEST_F(BlockLibraries, RefusedSettingsChangeNothing) {
         {"lib.setversion(-1)", "Version number must be > 0.\n"},
         {"b.setversion(-1)", "Version number must be > 0.\n"},
         {"b.setversion(two)", "parse error"},
+        {"b.setversion(2,3)", "too many arguments: setversion( version )"},
+        {"lib.setversion()", "insufficient arguments"},
         {"b.setsymbolsizez(0.4)", "SymbolSizeZ was too small, minimum allowed value is 0.5.\n"},
         {"b.setsymbolsizex(0)", "SymbolSizeX was too small"},
         {"b.setobjbitmap(none.bmp)", "none.bmp\nFile is non-existent or invalid.\n"},
@@ -45,7 +47,6 @@ TEST_F(BlockLibraries, RefusedSettingsChangeNothing) {
         {"m.addbbref(1,0,0,1)", "building blocks cannot contain building block references"},
     };
     for (const auto& [statement, failure] : cases) EXPECT_THAT(FailureOf(statement), HasSubstr(failure));
-    Do("b.setversion(2,3); lib.setversion()");
     EXPECT_EQ(SavedLibrary(), before);
 }
 

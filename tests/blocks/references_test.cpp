@@ -45,7 +45,8 @@ TEST_F(BlockReferences, ShowTheLabelledTerminalsAndLeaveTheAuthorsTrialsOut) {
     Do("m.addpowersplitter(1,6,0); labels.setportlabel(2,3); labels.label4.side=1; m.addlink(1,1,2,2,1)");
     Do("m.addcurrdrive(1,1,1); m.addmonitor(1,2,2); m.addoptosource(1,1,1); b.setsymbolsizex(2)");
     Publish();
-    Do("c.vqdevice.addbbref(1,2,0,1); c.vqdevice.addbbref(1,6,0,1); c.vqdevice.addbbref(1,6,0,2)");
+    Do("c.vqdevice.addbbref(1,2,0,1); c.vqdevice.addbbref(1,6,0,1)");
+    EXPECT_THAT(FailureOf("c.vqdevice.addbbref(1,6,0,2)"), HasSubstr("no such building block"));
     ASSERT_EQ(At<VqDevice>("c.vqdevice").GetNumObjects(), 2);
 
     VqBBRef& reference = Reference(2);
@@ -164,11 +165,13 @@ TEST_F(BlockReferences, AnEditedCopyGivesTheStatementsForItsVariables) {
 
 TEST_F(BlockReferences, ArePastedWithTheirValuesAfterTheirProjectHasClosedButOnlyWhereTheLibraryIsUsed) {
     PlaceTwo();
-    Do(Path(1) + ".bbrefvariables.len=2*x; c.vqdevice.copyobjects(1); m.paste(); p.close()");
+    Do(Path(1) + ".bbrefvariables.len=2*x; c.vqdevice.copyobjects(1)");
+    EXPECT_NE(FailureOf("m.paste()"), "");
+    Do("p.close()");
     EXPECT_EQ(At<VqDevice>("m").GetNumObjects(), 1);
 
     Do("app.addsubnode(vqEditorProject,Q); Ref& q = app.findnode(Q); q.addsubnode(VqDevice,C); Ref& c = q.subnodes[1]");
-    Do("c.vqdevice.paste()");
+    EXPECT_NE(FailureOf("c.vqdevice.paste()"), "");
     EXPECT_EQ(At<VqDevice>("c.vqdevice").GetNumObjects(), 0);
     Do("c.vqdevice.addbblibrary(parts.bbl); c.vqdevice.paste()");
     EXPECT_EQ(InnerLength(1), 60);

@@ -185,7 +185,7 @@ TEST_F(Shapes, AStatementThatWouldLeaveInvalidGeometryChangesNothing) {
           "@.objects[1].truncationy=1", "@.objects[1].setsize(0,1)", "@.objects[2].truncationz=-2",
           "@.objects[2].sizez=2",
           "@.objects[1].startchange(); @.objects[1].upward=0; @.objects[1].sizey=1; @.objects[1].finishchange()"}) {
-        Run(statements);
+        EXPECT_THAT(FailureOf(Expanded(statements)), HasSubstr("would have left it invalid")) << statements;
         EXPECT_EQ(RecordOf(Document()), before) << statements;
     }
 }

@@ -228,7 +228,8 @@ void ktProject::SaveCommand(const std::optional<KTString>& path) {
 
 void ktProject::CloseCommand() {
     ktProjectManager* manager = ktProjectManager::getProjectManager();
-    if (manager && !IsLocked()) manager->ProjectClose(this);
+    if (IsLocked()) return error.set("\"%s\" cannot be closed while it is in use\n", getName().Chars());
+    if (manager) manager->ProjectClose(this);
 }
 
 void ktProject::SetParam(KTCommandElt& element, const char* value, const char* path) {

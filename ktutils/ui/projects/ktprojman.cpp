@@ -210,7 +210,10 @@ void ktProjectManager::OpenCommand(const KTString& filename, const std::optional
 }
 
 void ktProjectManager::CloseAllCommand() {
-    if (std::ranges::none_of(getNodes(), &ktProjectNode::IsLocked)) ProjectCloseAll();
+    const auto locked = std::ranges::find_if(getNodes(), &ktProjectNode::IsLocked);
+    if (locked != getNodes().end())
+        return error.set("\"%s\" cannot be closed while it is in use\n", (*locked)->getName().Chars());
+    ProjectCloseAll();
 }
 
 void ktProjectManager::OnPublish() {

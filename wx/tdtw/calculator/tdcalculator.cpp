@@ -1,6 +1,4 @@
 #include "wx/tdtw/calculator/tdcalculator.h"
-#include "common/commands/valuelimits.h"
-#include "editor/history/previewchange.h"
 
 #include <new>
 #include <utility>
@@ -8,9 +6,12 @@
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/passives/vqfirsection.h"
+#include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "common/files/ktpaths.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "editor/history/previewchange.h"
 #include "ui/projects/ktprojnode.h"
 #include "wx/tdtw/analysis/lifit.h"
 #include "wx/tdtw/analysis/ssanalyser.h"
@@ -289,9 +290,9 @@ void TDCalculator::OnPublish() {
     PublishFunction(
         "setzsteprefsection",
         [this](KTCommandArgList& args) {
-            if (args.nargs() == 1) SetZStepRefSection(args[1].Text());
+            if (ktCheckCount(args, 1)) SetZStepRefSection(args[1].Text());
         },
-        "( sectionname ) set zstep reference section");
+        "( sectionname ): set zstep reference section");
     PublishFunction("savestate", &TDCalculator::SaveDeviceState, "save device state");
     PublishFunction(
         "run",

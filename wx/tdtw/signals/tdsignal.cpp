@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
+#include "common/commands/ktcommand.h"
 #include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
@@ -200,7 +202,10 @@ void TDsignal::OnPublish() {
     PublishVar("nelt", publishedCount_, "[-] number of sig elements");
     PublishList("sigeltlist", elements_, "signal elements list", kWritable,
                 "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
-    PublishFunction("getelement", &TDsignal::GetElement, "(indx): get the current element");
+    const auto getElement = [this](int index) {
+        return CheckPosition(std::max(index, 1), GetNumElements()) ? GetElement(index) : nullptr;
+    };
+    PublishFunction("getelement", getElement, "(indx): get the current element");
     // Old scripts call it; a signal has no current element.
     PublishFunction(
         "setcurrelt", [](int) {}, "(indx): set the curElt");
@@ -209,7 +214,7 @@ void TDsignal::OnPublish() {
 }
 
 TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
-    if (args.nargs() != 2) return nullptr;
+    if (!ktCheckCount(args, 2)) return nullptr;
     const int position = args[2];
     if (error || !CheckPosition(position, GetNumElements() + 1)) return nullptr;
     const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.commandName; });
@@ -223,7 +228,7 @@ TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
 }
 
 void TDsignal::DeleteCommand(KTCommandArgList& args) {
-    if (args.nargs() != 1) return;
+    if (!ktCheckCount(args, 1)) return;
     const int position = args[1];
     if (!error && CheckPosition(position, GetNumElements())) DeleteElement(position);
     AnnounceChangeTo(GetOwner());

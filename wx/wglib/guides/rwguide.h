@@ -14,7 +14,7 @@ public:
     ktParameter<double> etch;         ///< um, from the top of the window
     /// Until ResolveSlabs it may be the path of a slab node.
     wgSlabRef slab;
-    KTString missing;  ///< the path of a slab node that was not found
+    KTString missing;   ///< the path of a slab node that was not found
     wgSlabRef brought;  ///< until ResolveSlabs: a copy of the slab at that path, for other projects
 
 protected:

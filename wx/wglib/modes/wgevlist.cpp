@@ -343,7 +343,7 @@ void wgEVlist::OnPublish() {
     PublishFunction("polishevs", calculation(polish), "polish modes");
     PublishFunction("update", calculation(update), "run rivex");
     PublishFunction("unalloc", clear, "delete all evs");
-    PublishFunction("setstate", setState, "(state (0=INACTIVE,1=ACTIVE,2=BAD or INCONSISTENT)): set state");
+    PublishFunction("setstate", setState, "(index,state): set the state of a mode: 0=INACTIVE, 1=ACTIVE");
 }
 
 void wgActiveEVtype::OnGetParam(const char* name) {

@@ -3,12 +3,14 @@
 #include <cmath>
 #include <limits>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommandfunction.h"
 #include "common/commands/protectedpart.h"
 #include "common/commands/statementtext.h"
 #include "common/commands/valuelimits.h"
 #include "common/commands/visitvalue.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/text/numbertext.h"
 #include "common/text/utf8.h"
 
@@ -59,9 +61,7 @@ public:
         if constexpr (ParameterValue<T>) {
             const KTString meant = WithoutQuotes(text);
             ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
-            if (!nameSpace) return target.SetValue(meant);
-            target.SetValueOrExpression(nameSpace, meant);
-            return true;
+            return nameSpace ? ktSetFromStatement(target, meant, nameSpace) : target.SetValue(meant);
         } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
             return StoreCharacters(target, WithoutQuotes(text));
         } else {
@@ -126,6 +126,15 @@ void DeleteValue(void* value, int type) {
         return true;
     };
     if (!VisitValue(value, type, destroy)) CodeError("KTCommandElt::unalloc", __FILE__, __LINE__);
+}
+
+/// Completes the message about a call with the arguments that help shows.
+void ShowUsage(const KTCommandElt& function) {
+    const std::string_view description = function.getDescription();
+    const std::string_view arguments =
+        description.starts_with('(') ? description.substr(0, description.find(':')) : "()";
+    const KTString reason = Trimmed(error.chars(true));
+    error.set("%s: %s%s\n", reason.Chars(), function.getName().Chars(), KTString(arguments).Chars());
 }
 
 KTString DescribeType(const KTCommandElt& element) {
@@ -204,6 +213,7 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
     }
     KTCommandElt result;
     static_cast<const KTCommandFNClass*>(getScalarPtr())->Resolve(result, fnOwner_, argText, publisherData_);
+    if (error.code == kErrorRefusedCall) ShowUsage(*this);
     // The function's object may be a temporary, and the result a part of it.
     if (!result.IsEmpty()) result.holders_.insert(result.holders_.end(), holders_.begin(), holders_.end());
     return result;

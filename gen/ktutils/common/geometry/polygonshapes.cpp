@@ -4,6 +4,7 @@
 #include <numbers>
 #include <ranges>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/shapedetails.h"
@@ -101,9 +102,9 @@ Point MitreShift(const Point& toPrevious, const Point& toNext) {
 
 /// The one argument of a call, if it lies in 1..last.
 std::optional<int> PositionArgument(const KTCommandArgList& call, int last) {
-    if (call.nargs() != 1) return std::nullopt;
+    if (!ktCheckCount(call, 1)) return std::nullopt;
     const int position = call[1].to_int();
-    return !error && position >= 1 && position <= last ? std::optional(position) : std::nullopt;
+    return !error && CheckRange(1, last, position) ? std::optional(position) : std::nullopt;
 }
 
 }  // namespace
@@ -391,7 +392,7 @@ void KTRegularPolygon::OnPublish() {
     PublishVar("width", width, "width of regular polygon in " + ktMicronsString);
     PublishVar("height", height, "height of regular polygon in " + ktMicronsString);
     const auto setCount = [this](KTCommandArgList& call) {
-        if (call.nargs() != 1) return;
+        if (!ktCheckCount(call, 1)) return;
         const int n = call[1].to_int();
         if (!error) setNumVertices(n);
     };
