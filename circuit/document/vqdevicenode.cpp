@@ -6,6 +6,7 @@
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/sections/vqdispwgsection.h"
+#include "common/files/ktfiles.h"
 #include "common/text/numbertext.h"
 #include "ui/projects/ktprojman.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
@@ -43,11 +44,12 @@ void ForEachGuideSection(const VqDevice& circuit, const std::function<void(VqWGS
     for (const auto& inner : circuit.GetSubDevices()) ForEachGuideSection(static_cast<VqDevice&>(*inner), visit);
 }
 
-/// Without a cache folder there are no states.
+/// Without a cache folder there are no states. One that was tidied away with other old temporary files is computed
+/// again, and must not keep the other results from being saved.
 bool CopyState(const char* from, const char* to) {
     std::error_code fault;
     std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, fault);
-    return !fault || SFHandler::getCacheDir().Empty();
+    return !fault || SFHandler::getCacheDir().Empty() || (*from && !ktFileExists(from));
 }
 
 }  // namespace

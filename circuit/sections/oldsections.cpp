@@ -67,10 +67,7 @@ bool OldVqWGSection::ReadElectrodesAndKind(TextBlock& in, SectionKind lastKind) 
 bool OldVqWGSection::ReadModels(TextBlock& in) {
     const bool hasDispersion = in.VersionAtLeast(1, 5);
     for (TextBlock block; !in.EOB() && !error;) {
-        if (!block.LoadBlock(in)) {
-            if (!ktCheckStrayLine(in, getClassName())) return false;
-            continue;
-        }
+        if (!block.LoadBlock(in)) continue;  // so old a record may have lines that nobody reads any more
         if (!ReadCoupling(block) || !ReadIfOfType(block, csmodel, "CurrentFlowModel") ||
             !ReadIfOfType(block, eamodel_, "ElectroAborptionModel") ||
             !ReadIfOfType(block, thermmodel, "ThermalModel") ||

@@ -40,8 +40,9 @@ TEST_F(Labels, KeepTheirWholeTextInAFile) {
 
 TEST_F(Labels, AreReadFromTheFirstFormat) {
     std::string saved = SavedLibrary();
-    const std::size_t start = saved.find("begin <VqDeviceLabelsList");
-    saved.replace(start, saved.find("end\n", start) - start,
+    const std::size_t gainModels = saved.find("begin <LorentzGainModelDBase");  // which came later
+    const std::size_t labels = saved.find("begin <VqDeviceLabelsList");
+    saved.replace(gainModels, saved.find("end\n", labels) - gainModels,
                   "begin <VqBBLabelList(1.0)>\n1 [1,1]\n2 [2,2] [1,1] // left\n0\n");
     ASSERT_EQ(Reopen(saved), "");
     EXPECT_EQ(Texts(), "C1|L1|L2|");

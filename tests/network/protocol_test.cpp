@@ -114,6 +114,13 @@ TEST_F(Protocol, TheNextClientWaitsUntilTheFirstHasLeft) {
     EXPECT_EQ(Poll(), "second");
 }
 
+TEST_F(Protocol, AProgramThatOnlyTriesThePortIsNoIntruder) {
+    RawPeer(server.localport());
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Poll(), std::nullopt);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::StartsWith("client left before its turn: 127.0.0.1:"));
+}
+
 TEST_F(Protocol, AClientOfAnotherUserIsTurnedAwayUnheard) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can act as two users";
     std::optional<OrdinaryUser> other(std::in_place);

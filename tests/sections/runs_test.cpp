@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "circuit/sections/vqdispwgsection.h"
+#include "common/files/sfhandler.h"
 #include "guides.h"
 #include "wx/tdtw/gratings/gratingdefnode.h"
 #include "wx/tdtw/models/modeselection.h"
@@ -65,6 +68,13 @@ TEST_F(SectionRuns, ADispersiveSectionPassesWhatItsModeDoesAndKeepsItsSpectrumIn
     SaveAndReopen();
     NameCircuit();
     EXPECT_TRUE(At<VqDispWGSection>("d.objects[1]").dispmodel.GetSpectrum().EqualsTo(spectrum));
+}
+
+TEST_F(SectionRuns, ResultsAreSavedAlsoWhenTheSystemHasTidiedTheCacheFolder) {
+    Do("d.adddispwgsection(1,0,0)");
+    Saved();
+    std::filesystem::remove_all(SFHandler::getCacheDir().Str());
+    EXPECT_EQ(FailureOf("p.savetofile(p.prj)"), "");
 }
 
 TEST_F(SectionRuns, AGratingLayerReflectsAsItsKappaSaysAndEverySectionHasItsOwnApodisation) {

@@ -51,9 +51,13 @@ bool IsOnThisMachine(const Endpoint& peer, const Endpoint& local) {
     return (peer.IsLoopback() && local.IsLoopback()) || peer.Host() == local.Host();
 }
 
-/// A statement can do whatever this program's user may do, so nobody else may send one.
-bool IsOfThisUser(const Endpoint& peer, const Endpoint& local) {
-    return ktFindPeerOwner(local.Address(), peer.Address()) == geteuid();
+/// A statement can do whatever this program's user may do, so nobody else may send one. Null for a client to be served.
+const char* ReasonToRefuse(const Endpoint& peer, const Endpoint& local) {
+    constexpr const char* kStranger = "unauthorised connection attempted from ";
+    if (!IsOnThisMachine(peer, local)) return kStranger;
+    const std::optional<uid_t> user = ktFindPeerOwner(local.Address(), peer.Address());
+    if (!user) return "client left before its turn: ";
+    return *user == geteuid() ? nullptr : kStranger;
 }
 
 bool Bind(const Socket& socket, int port) {
@@ -149,8 +153,8 @@ bool Server::AcceptClient(Socket::Timeout timeout) {
 
     const Endpoint local = Endpoint::Local(socket);
     const Endpoint peer = Endpoint::Peer(socket);
-    if (!IsOnThisMachine(peer, local) || !IsOfThisUser(peer, local)) {
-        std::clog << "unauthorised connection attempted from " << peer << std::endl;
+    if (const char* reason = ReasonToRefuse(peer, local)) {
+        std::clog << reason << peer << std::endl;
         return false;
     }
     client_ = FramedConnection(std::move(socket));

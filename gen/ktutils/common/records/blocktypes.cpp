@@ -30,9 +30,10 @@ constexpr const char* kTypes[] = {
     "ss_calc",           "td_calc",
     "tdsignal",          "thermmodela",
     "UserDefFunc",       "VqBB",
-    "VqBBLibraryList",   "VqBBVariablesList",
-    "VqContactsList",    "vqEditorProject",
-    "VqPortsList",       "VqSMatrix",
+    "VqBBLabelList",     "VqBBLibraryList",
+    "VqBBVariablesList", "VqContactsList",
+    "vqEditorProject",   "VqPortsList",
+    "VqSMatrix",         "wgevlist",
 };
 
 }  // namespace
