@@ -30,6 +30,7 @@ protected:
             collapse.Choose("IDC_DIRECTION", direction);
             collapse.Choose("IDC_COLLAPSEMODE", weight);
         });
+        std::filesystem::remove(folder.File("collapse.out"));
         inspector.Press("IDC_COLLAPSEWG");
         std::istringstream text(folder.Read("collapse.out"));
         std::vector<std::array<double, 3>> rows;
