@@ -5,6 +5,7 @@
 #include "common/commands/ktcommand.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/process/ktrun.h"
+#include "ui/application/warningskept.h"
 #include "ui/projects/nodeclipboard.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -106,6 +107,7 @@ std::unique_ptr<ktProjectNode> ktProjectManager::OnOpenFile(const KTString& file
 }
 
 bool ktProjectManager::ProjectOpen(const KTString& filename, const KTString& nodeName) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     if (error) return false;
@@ -153,6 +155,7 @@ bool ktProjectManager::LoadAndPrepare(ktProject& project, const KTString& filena
 // Closing
 
 bool ktProjectManager::ProjectClose(ktProject* project) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     if (!project || !project->CanEnClose()) return false;
@@ -173,6 +176,7 @@ bool ktProjectManager::ProjectClose(ktProject* project) {
 }
 
 bool ktProjectManager::ProjectCloseAll() {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     while (ProjectCount() > 0) {
