@@ -65,6 +65,11 @@ int FsEditorFrame::GetObjectLayerCanvasFlags(int index) const {
     return uiLayer::kColour | (isMask ? uiLayer::kAppearsInOthers : 0);
 }
 
+void FsEditorFrame::CreateCanvas() {
+    ktEditorFrame::CreateCanvas();
+    GetCanvas()->KeepProportions();
+}
+
 void FsEditorFrame::AddCanvasLayers(uiCanvas& canvas) {
     ktEditorFrame::AddCanvasLayers(canvas);
     for (int i = 1; i <= GetNumUpperCanvasLayers(); ++i) canvas.AddLayer(uiLayer::kColour);
