@@ -57,7 +57,9 @@ void EditOptions(ktApp& app) {
     sheet.AddProp("msglevel", "diagnostic output, bit by bit", CircuitSettings.msglevel, "");
     AddSolverRows(sheet);
 
+    const double lambdaBefore = CircuitSettings.defaultLambda;
     sheet.Execute();
+    ApplyDefaults(lambdaBefore);
     app.setCPUPriority(cpuPriority);
     app.setSoundEnabled(soundEnabled);
 }

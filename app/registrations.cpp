@@ -1,5 +1,7 @@
 #include "app/registrations.h"
 
+#include <cblas.h>
+
 #include "app/editorproject.h"
 #include "common/commands/ktcommand.h"
 #include "common/materials/materbase.h"
@@ -122,6 +124,9 @@ std::vector<const ktClassInfo*> NodeType::ParentClasses() const {
 }
 
 void RegisterModels() {
+    // The blocks of a mode search are so small that further threads mostly wait for each other. Beside other work, such
+    // as a sweep in several copies of the program, they took it several times as long.
+    openblas_set_num_threads(1);
     wgRegisterEngines();
     Materbase::setNewMaterFn(VqNewMater);
     WGuideNode::legacyReaderFn = ReadLegacyRWGuide;

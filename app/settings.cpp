@@ -66,8 +66,11 @@ void ReadDefaults(wxConfigBase& config) {
     ForEachField([&](const char* key, auto& field) {
         if (wxString text; config.Read(key, &text)) Take(FromWx(text), field);
     });
-    if (CircuitSettings.defaultLambda <= 0) CircuitSettings.defaultLambda = lambdaBefore;
+    ApplyDefaults(lambdaBefore);
+}
 
+void ApplyDefaults(double lambdaBefore) {
+    if (!(CircuitSettings.defaultLambda > 0)) CircuitSettings.defaultLambda = lambdaBefore;
     WgSolverSettings.solverVerbosity = CircuitSettings.debug;
     WgSolverSettings.messageLevel = CircuitSettings.msglevel;
     WgSolverSettings.defaultWavelength = CircuitSettings.defaultLambda;

@@ -7,6 +7,8 @@ class wxConfigBase;
 
 /// A value that is missing, unreadable or impossible leaves its field as it is.
 void ReadDefaults(wxConfigBase& config);
+/// To be called after a change, so that new mode lists get them. An impossible wavelength gives way to the one before.
+void ApplyDefaults(double lambdaBefore);
 void WriteDefaults(wxConfigBase& config);
 /// For when the warnings list exists.
 void CheckDefaultsAfterReading();

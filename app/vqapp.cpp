@@ -61,6 +61,7 @@ bool VqApp::OnInit() {
         return false;
     }
     std::signal(SIGPIPE, SIG_IGN);
+    InstallHooks(commandLine->port != 0);
     wxInitAllImageHandlers();
     {
         const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);
@@ -78,13 +79,22 @@ bool VqApp::OnInit() {
     VqBBDatabase::LoadLibraries();
     // Last, so that no remote line runs in a half-started program.
     OpenRemoteConnection(commandLine->port);
+    InstallHooks(false);
     return true;
+}
+
+/// A program that was started by a script has nobody to close its message boxes before it answers.
+void VqApp::InstallHooks(bool isScriptWaiting) {
+    if (isScriptWaiting)
+        InitialiseKTUtils(kTitle, kVersion, kBuild, ExitWithStandardError, WarnStandardError, RefuseOnStandardError,
+                          printLineHookGUI, WarnStandardError);
+    else
+        InitialiseKTUtils(kTitle, kVersion, kBuild, exitfnHookGUI, warnfnHookGUI, ktWarnfnHookGUI, printLineHookGUI,
+                          errorDisplayHookGUI);
 }
 
 void VqApp::InitialiseCore() {
     ktInstallSignals();
-    InitialiseKTUtils(kTitle, kVersion, kBuild, exitfnHookGUI, warnfnHookGUI, ktWarnfnHookGUI, printLineHookGUI,
-                      errorDisplayHookGUI);
     RegisterDLL(ktCoreVersionTag, CheckKtcoreDll);
     RegisterDLL(ktToolkitVersionTag, CheckWxwindowsDll);
     CheckDlls();

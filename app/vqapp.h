@@ -49,6 +49,7 @@ protected:
     void OnPublish() override;
 
 private:
+    static void InstallHooks(bool isScriptWaiting);
     void InitialiseCore();
     void CreateManagers();
     void ChooseLookOfFirstStart();

@@ -1,12 +1,14 @@
 // The time step. The aims: an active cell costs at most 1.5 times a plain loop of the same arithmetic, and with noise
-// at most 2.5 times its own cost; a laser of 30 cells runs 10 ns in under half a second; a passive section costs the
-// same at any length; 1,000 elements cost ten times as much as 100 a step, and are prepared in under a second.
+// at most 2.5 times its own cost; the 16 core cells across a ridge cost a quarter of a loop that works on one after the
+// other; a laser of 30 cells runs 10 ns in under half a second; a passive section costs the same at any length; 1,000
+// elements cost ten times as much as 100 a step, and are prepared in under a second.
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <random>
 
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
@@ -115,6 +117,65 @@ void ActiveCellPlainLoop(benchmark::State& state) {
     CountPer(state, "cell", kLaserCells);
 }
 BENCHMARK(ActiveCellPlainLoop);
+
+/// With the noise of light and carriers.
+void RidgeCoreCell(benchmark::State& state) {
+    constexpr int kAcross = 16;
+    ScriptedCircuit circuit;
+    circuit.AddFabryPerotLaser(kAcross);
+    circuit.Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000; e.f2=30; t.totaltime=1; t.run()");
+    TimeSteps(state, circuit);
+    CountPer(state, "core cell", kLaserCells * kAcross);
+}
+BENCHMARK(RidgeCoreCell);
+
+/// What happens in the core cells, one after the other: shot noise on three flows, diffusion and compressed gain.
+struct PlainRidge {
+    static constexpr int kAcross = 16;
+
+    PlainRidge() {
+        N.fill(1.8e6);
+        for (int c = 0; c < kAcross; ++c) overlap[c] = 0.02 * std::exp(-0.1 * (c - 7.5) * (c - 7.5));
+    }
+
+    double WithShotNoise(double count) { return count + normal(random) * std::sqrt(std::abs(count)); }
+
+    void Step() {
+        std::swap(N, before);
+        for (int first = 0; first < kLaserCells * kAcross; first += kAcross) {
+            double modalGain = 0, photons = 1e-3;
+            for (int c = 0; c < kAcross; ++c) {
+                const int i = first + c;
+                const double n = std::max(before[i], 0.0);
+                const double radiative = std::max(WithShotNoise(n * n * 2.5e-12), 0.0);
+                const double other = std::max(WithShotNoise(n * (2.5e-6 + n * n * 1.7e-18)), 0.0);
+                const double injected = WithShotNoise(c > 5 && c < 10 ? 60 : 1e-3);
+                const double left = c > 0 ? before[i - 1] : n, right = c + 1 < kAcross ? before[i + 1] : n;
+                N[i] = n + (injected - radiative - other) / 0.21 + 2.4e-4 * (left - n + right - n);
+
+                const double peak = 0.18 * (n > 1.5e6 ? std::log(n / 1.5e6) : n / 1.5e6 - 1);
+                modalGain += overlap[c] * peak / (1 + 0.73 * overlap[c] * photons);
+            }
+            for (int c = 0; c < kAcross; ++c) N[first + c] -= modalGain * photons * overlap[c] / 0.21;
+        }
+    }
+
+    std::array<double, kLaserCells * kAcross> N, before{};
+    std::array<double, kAcross> overlap;
+    std::mt19937_64 random;
+    std::normal_distribution<double> normal;
+};
+
+void RidgeCoreCellPlainLoop(benchmark::State& state) {
+    PlainRidge ridge;
+    benchmark::DoNotOptimize(ridge);
+    for (auto _ : state) {
+        ridge.Step();
+        benchmark::ClobberMemory();
+    }
+    CountPer(state, "core cell", kLaserCells * PlainRidge::kAcross);
+}
+BENCHMARK(RidgeCoreCellPlainLoop);
 
 /// The whole run, with noise and instruments.
 void LaserFor10ns(benchmark::State& state) {

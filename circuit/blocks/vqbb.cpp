@@ -4,6 +4,7 @@
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbbdevicenode.h"
 #include "circuit/blocks/vqbblibproject.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
@@ -166,7 +167,7 @@ void VqBB::OnPublish() {
         PublishFunction(
             name,
             [this, setter](KTCommandArgList& arguments) {
-                if (arguments.nargs() != 1) return;
+                if (!ktCheckCount(arguments, 1)) return;
                 const Value value = arguments[1];
                 if (!error) (this->*setter)(value);
                 if (!error) RaisePropChanged(getEventNode());

@@ -3,6 +3,7 @@
 #include "circuit/blocks/libraryrecord.h"
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbbdatabase.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/ktpaths.h"
 #include "ui/projects/ktprojman.h"
@@ -119,7 +120,7 @@ void VqBBLibProject::OnPublish() {
     PublishFunction(
         "setversion",
         [this](KTCommandArgList& arguments) {
-            if (arguments.nargs() != 1) return;
+            if (!ktCheckCount(arguments, 1)) return;
             if (const double version = arguments[1]; !error && SetVersion(version)) RaisePropChanged(getEventNode());
         },
         "( version ): set bb library version");

@@ -12,6 +12,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqport.h"
 #include "circuit/passives/vqfirsection.h"
+#include "common/commands/protectedpart.h"
 #include "editor/objects/ktcopymap.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 
@@ -215,6 +216,7 @@ VqBB* VqBBRef::ReadBlockName(TextBlock& in) {
 
 void VqBBRef::OnPublish() {
     VqElement::OnPublish();
-    if (device_) PublishVar("bbrefdevice", *device_, "building block reference device", kReadOnly);
+    // A change in the copy of the block's circuit would be gone after the next saving.
+    if (device_) PublishVar("bbrefdevice", *device_, "building block reference device", kReadOnly, kProtectedPart);
     PublishVar("bbrefvariables", variables_, "building block reference variables");
 }

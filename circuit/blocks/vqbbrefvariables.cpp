@@ -44,14 +44,24 @@ std::unique_ptr<ktNamedVariable> VqBBRefVariables::NewVariable(const KTString& n
     return variable;
 }
 
+/// It has no value yet.
+template <class T>
+VqBBRefVariable<T>& VqBBRefVariables::AddEditable(const VqBBVariable<T>& definition, const KTString& name,
+                                                  const KTString& scriptName) {
+    auto variable = NewVariable(name, "");
+    auto valueScope = std::make_unique<ktNameSpace>();
+    valueScope->setParent(&scope_);
+    valueScope->SetDefinedVariable(variable.get());
+    return std::get<VqBBRefVariable<T>>(editables_.emplace_back(
+        VqBBRefVariable<T>{&definition, scriptName, std::move(variable), std::move(valueScope), {}}));
+}
+
 template <class T>
 bool VqBBRefVariables::TryAddEditable(const VqBBVariableBase& definition, const KTString& scriptName) {
     const auto* typed = dynamic_cast<const VqBBVariable<T>*>(&definition);
     if (!typed) return false;
-    ktParameter<T> value;
-    value.SetValueOrExpression(&scope_, definition.GetDefaultValue());
-    auto variable = NewVariable(definition.GetName(), value.GetExactText());
-    editables_.emplace_back(VqBBRefVariable<T>{typed, scriptName, std::move(value), std::move(variable)});
+    VqBBRefVariable<T>& added = AddEditable(*typed, definition.GetName(), scriptName);
+    added.value.SetValueOrExpression(added.valueScope.get(), definition.GetDefaultValue());
     return true;
 }
 
@@ -68,6 +78,7 @@ void VqBBRefVariables::BuildFrom(const VqBBVariables& definitions) {
         if (!TryAddEditable<int>(*definition, name) && !TryAddEditable<double>(*definition, name))
             TryAddEditable<std::complex<double>>(*definition, name);
     }
+    ApplyValues();
 }
 
 VqBBRefVariables::Editable* VqBBRefVariables::Find(const KTString& name) {
@@ -77,7 +88,11 @@ VqBBRefVariables::Editable* VqBBRefVariables::Find(const KTString& name) {
 }
 
 void VqBBRefVariables::ApplyValues() {
-    ForEach(editables_, [](auto& each) { each.variable->SetValueOrExpression(each.value.GetExactText()); });
+    ForEach(editables_, [](auto& each) {
+        // A statement enters its text in the scope of all.
+        if (!each.value.IsValue()) each.value.SetExpression(each.valueScope.get(), each.value.GetExpression());
+        each.variable->SetValueOrExpression(each.value.GetExactText());
+    });
 }
 
 void VqBBRefVariables::FinishChange() {
@@ -97,16 +112,15 @@ void VqBBRefVariables::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     ktAppObject::CopyFrom(source, map);
     const auto& other = static_cast<const VqBBRefVariables&>(source);
     // A copy that outlives its project can keep only the values of the expressions.
-    ktNameSpace* scope = other.scope_.getParent() && !scope_.getParent() ? nullptr : &scope_;
+    const bool keepsExpressions = !other.scope_.getParent() || scope_.getParent();
 
     editables_.clear();
     fixed_.clear();
     ForEach(other.editables_, [&]<class T>(const VqBBRefVariable<T>& each) {
-        ktParameter<T> value(scope, each.value);
-        auto variable = NewVariable(each.GetName(), value.GetExactText());
-        editables_.emplace_back(
-            VqBBRefVariable<T>{each.bbVariable, each.scriptName, std::move(value), std::move(variable)});
+        VqBBRefVariable<T>& copy = AddEditable(*each.bbVariable, each.GetName(), each.scriptName);
+        copy.value.CopyFrom(keepsExpressions ? copy.valueScope.get() : nullptr, each.value);
     });
+    ApplyValues();
     for (const auto& each : other.fixed_) fixed_.push_back(NewVariable(each->GetName(), each->GetExpression()));
     SetLam0(other.scope_.GetLam0());
 }
@@ -129,7 +143,7 @@ bool VqBBRefVariables::ReadContent(TextBlock& in) {
         const KTString name = Trimmed(line.Before('='));
         const KTString text = WithoutComment(line.After('='));
         if (Editable* editable = Find(name)) {
-            if (!std::visit([&](auto& each) { return ReadValue(each.value, text, scope_); }, *editable))
+            if (!std::visit([&](auto& each) { return ReadValue(each.value, text, *each.valueScope); }, *editable))
                 return refuse();
         } else {
             const auto* reference = dynamic_cast<const ktAppObject*>(GetParent());

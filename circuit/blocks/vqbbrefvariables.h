@@ -17,8 +17,9 @@ template <class T>
 struct VqBBRefVariable {
     const VqBBVariable<T>* bbVariable;
     KTString scriptName;
-    ktParameter<T> value;
     std::unique_ptr<ktNamedVariable> variable;  ///< carries the value into the reference's name space
+    std::unique_ptr<ktNameSpace> valueScope;    ///< where the variable's own name means that of the circuit around
+    ktParameter<T> value;
 
     const KTString& GetName() const { return variable->GetName(); }
 };
@@ -59,6 +60,9 @@ protected:
 
 private:
     std::unique_ptr<ktNamedVariable> NewVariable(const KTString& name, const KTString& text);
+    template <class T>
+    VqBBRefVariable<T>& AddEditable(const VqBBVariable<T>& definition, const KTString& name,
+                                    const KTString& scriptName);
     template <class T>
     bool TryAddEditable(const VqBBVariableBase& definition, const KTString& scriptName);
     Editable* Find(const KTString& name);

@@ -3,6 +3,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/records/recordline.h"
 
 namespace {
@@ -60,8 +61,7 @@ const char* VqBBVariableBase::GetTypeName() const {
 }
 
 void VqBBVariableBase::SetDefaultValue(const KTString& text) {
-    variable_->SetValueOrExpression(text);
-    WarnIfDefaultIsOutOfRange();
+    if (ktSetFromStatement(*variable_, text)) WarnIfDefaultIsOutOfRange();
 }
 
 void VqBBVariableBase::WarnIfDefaultIsOutOfRange() const {
@@ -96,14 +96,12 @@ T VqBBVariable<T>::GetValue() const {
 
 template <class T>
 void VqBBVariable<T>::SetRangeMin(const KTString& text) {
-    rangeMin_.SetValueOrExpression(GetScope(), Trimmed(text));
-    WarnOfNewBound();
+    if (ktSetFromStatement(rangeMin_, Trimmed(text), GetScope())) WarnOfNewBound();
 }
 
 template <class T>
 void VqBBVariable<T>::SetRangeMax(const KTString& text) {
-    rangeMax_.SetValueOrExpression(GetScope(), Trimmed(text));
-    WarnOfNewBound();
+    if (ktSetFromStatement(rangeMax_, Trimmed(text), GetScope())) WarnOfNewBound();
 }
 
 template <class T>

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "ui/projects/ktprojnode.h"
 
@@ -11,10 +13,10 @@ namespace {
 
 constexpr TBlockSig kListSignature{"VqBBVariablesList", 1, 0};
 
-bool NameOrWarn(VqBBVariableBase& variable, const KTString& name) {
+bool NameOrFail(VqBBVariableBase& variable, const KTString& name) {
     if (variable.SetName(name)) return true;
-    wlprintf("%s building block variable name %s\n", ktNamedVariable::IsNameValid(name) ? "Duplicate" : "Invalid",
-             name.Chars());
+    error.set("%s building block variable name %s\n", ktNamedVariable::IsNameValid(name) ? "Duplicate" : "Invalid",
+              Excerpt(name).Chars());
     return false;
 }
 
@@ -23,7 +25,7 @@ bool NameOrWarn(VqBBVariableBase& variable, const KTString& name) {
 VqBBVariableBase* VqBBVariables::FindVariable(const KTString& name) const {
     for (const auto& variable : variables_)
         if (variable->GetName() == name) return variable.get();
-    wlprintf("Trelion building block variable %s not found\n", name.Chars());
+    error.set("Trelion building block variable %s not found\n", Excerpt(name).Chars());
     return nullptr;
 }
 
@@ -34,8 +36,8 @@ void VqBBVariables::Insert(std::unique_ptr<VqBBVariableBase> variable) {
 
 void VqBBVariables::AddVariable(const KTString& name, VqBBVariableBase::Type type) {
     auto variable = VqBBVariableBase::Create(type, scope_);
-    if (!variable) return CodeError("VqBBVariables::AddVariable : unknown type", __FILE__, __LINE__);
-    if (NameOrWarn(*variable, name)) Insert(std::move(variable));
+    if (!variable) return ktRefuseCall("the type is 1 (integer), 2 (real) or 3 (complex)");
+    if (NameOrFail(*variable, name)) Insert(std::move(variable));
 }
 
 void VqBBVariables::RemoveVariable(const KTString& name) {
@@ -47,7 +49,7 @@ void VqBBVariables::RemoveVariable(const KTString& name) {
 }
 
 void VqBBVariables::RenameVariable(const KTString& oldName, const KTString& newName) {
-    if (VqBBVariableBase* variable = FindVariable(oldName)) NameOrWarn(*variable, newName);
+    if (VqBBVariableBase* variable = FindVariable(oldName)) NameOrFail(*variable, newName);
 }
 
 void VqBBVariables::SetDefault(const KTString& name, const KTString& expression) {
@@ -109,7 +111,10 @@ bool VqBBVariables::ReadVariablesList(FBuff& in) {
         TextBlock block;
         const bool isBlock = block.LoadBlock(list);
         auto variable = isBlock ? VqBBVariableBase::CreateFor(block, scope_) : nullptr;
-        if (isBlock && !variable) continue;
+        if (isBlock && !variable) {
+            if (!ktCheckBlockType(block, kListSignature.type)) return false;
+            continue;
+        }
         if (!variable || !variable->ReadTB(block))
             return ktRefuseLine("Failed to load building block variables text block\n");
         Insert(std::move(variable));
@@ -127,9 +132,9 @@ void VqBBVariables::OnPublish() {
         PublishFunction(
             name,
             [this, count, edit](Arguments& arguments) {
-                if (arguments.nargs() != count) return;
+                if (!ktCheckCount(arguments, count)) return;
                 edit(arguments);
-                RaisePropChanged(owner_.getEventNode());
+                if (!error) RaisePropChanged(owner_.getEventNode());
             },
             description);
     };

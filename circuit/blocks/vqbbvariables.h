@@ -20,7 +20,7 @@ public:
 
     /// The integer ones, then the real, then the complex ones.
     const Variables& GetAll() const { return variables_; }
-    /// Null, with a warning, when there is none.
+    /// Null, with an error, when there is none.
     VqBBVariableBase* FindVariable(const KTString& name) const;
 
     void AddVariable(const KTString& name, VqBBVariableBase::Type type);

@@ -6,6 +6,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqelement.h"
 #include "circuit/elements/vqport.h"
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 
@@ -53,7 +54,8 @@ void VqDeviceLabel::OnPublish() {
     KTObject::OnPublish();
     PublishVar("labeltext", text_, "device label text");
     if (GetType() == kPort)
-        PublishVar("side", side_, "side of BB/sub-device Ref on which port will appear (1=left, 2=right)");
+        ktPublishInRange(*this, "side", side_, {kLeft, kRight},
+                         "side of BB/sub-device Ref on which port will appear (1=left, 2=right)");
 }
 
 // Queries

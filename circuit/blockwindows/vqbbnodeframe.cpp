@@ -11,12 +11,12 @@
 #include "ui/nodes/frameview.h"
 #include "ui/projects/ktproject.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/windowowner.h"
 
 wxIMPLEMENT_ABSTRACT_CLASS(VqBBNodeFrame, ktNodeFrame);
 
 VqBBNodeFrame::VqBBNodeFrame(ktNodeView* view, wxWindow* parent)
-    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize,
-                  wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR) {
+    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, ktFrameStyle(parent)) {
     auto* file = new wxMenu;
     file->Append(kIdSave, "&Save Project\tCtrl+S");
     file->Append(kIdSaveAs, "Save Project &As...");

@@ -10,6 +10,7 @@
 #include "circuit/blockwindows/vqbbvariablenamedialog.h"
 #include "common/commands/statement.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/process/ktrun.h"
 #include "ui/dialogs/entries.h"
 #include "ui/sheets/propertypanel.h"

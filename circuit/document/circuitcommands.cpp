@@ -8,6 +8,7 @@
 #include "circuit/elements/vqmonitor.h"
 #include "circuit/elements/vqoptosource.h"
 #include "circuit/elements/vqwire.h"
+#include "common/commands/callchecks.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ void VqDevice::OnPublish() {
         libraries_->AddLibrary(name);
     };
     const auto removeLibrary = [this](const KTString& name) {
+        if (!libraries_->FindLibrary(name)) return ktRefuseCall("the circuit does not use that library");
         const ktChange change(*this);
         libraries_->RemoveLibrary(name);
     };
@@ -85,7 +87,10 @@ void VqDevice::OnPublish() {
 }
 
 bool VqDevice::PrepareNew(VqObject& object, int layer) {
-    if (!dynamic_cast<ktPICSymbolLayer*>(GetObjectLayer(layer))) return false;
+    if (!dynamic_cast<ktPICSymbolLayer*>(GetObjectLayer(layer))) {
+        ktRefuseCall(ktFormat("the circuit has no layer %d", layer));
+        return false;
+    }
     object.SetParent(this);
     object.SetObjectLayer(GetObjectLayer(layer));
     return true;
@@ -100,7 +105,7 @@ ktAppObject* VqDevice::AddElement(std::unique_ptr<VqElement> element, int layer,
 
 // The arguments are the layer, then an object and a terminal for each end.
 ktAppObject* VqDevice::AddAttachment(std::unique_ptr<VqAttachment> attachment, KTCommandArgList& call) {
-    if (call.nargs() != 1 + 2 * std::ssize(attachment->GetEnds())) return nullptr;
+    if (!ktCheckCount(call, 1 + 2 * static_cast<int>(attachment->GetEnds().size()))) return nullptr;
     const int layer = call[1];
     std::vector<VqTerminalAddress> addresses;
     for (int i = 2; i < call.nargs(); i += 2) addresses.push_back({call[i], call[i + 1]});
@@ -112,7 +117,9 @@ ktAppObject* VqDevice::AddBBRefCommand(int layer, double z, double x, int block)
     auto reference = std::make_unique<VqBBRef>();
     VqBB* definition = libraries_->GetBB(block);
     if (!CheckTakesBlocks() || !definition || !PrepareNew(*reference, layer) ||
-        !reference->BindToBlock(*this, definition))
+        !reference->BindToBlock(*this, definition)) {
+        ktRefuseCall("there is no such building block, or it cannot stand here");
         return nullptr;
+    }
     return AddElement(std::move(reference), layer, z, x);
 }

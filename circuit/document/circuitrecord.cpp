@@ -6,6 +6,7 @@
 #include "circuit/elements/recordparts.h"
 #include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqelement.h"
+#include "circuit/sections/vqwgsection.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 
@@ -65,7 +66,10 @@ bool VqDevice::ReadLibraries(TextBlock& in) {
 
 bool VqDevice::ReadObjects(TextBlock& in) {
     ObjectList strays;
-    return ReadAppObjectList(in, strays, "Objects");
+    if (!ReadAppObjectList(in, strays, "Objects")) return false;
+    // Only now, since records name the objects before them by their positions.
+    for (VqWGSection* section : GetAll<VqWGSection>()) section->DropUnusedContacts();
+    return true;
 }
 
 const ktClassInfo* VqDevice::FindClassOfBlock(TextBlock& block) {
@@ -119,7 +123,10 @@ bool VqDevice::ReadGainModels(TextBlock& in) {
     if (!models) return false;
     const unsigned start = in.getPosn();
     TextBlock block;
-    if (in.EOB() || !block.LoadBlock(in) || !block.IsType(TdtwLorentzModelDBase::kSignature)) {
+    if (in.EOB() || !block.LoadBlock(in)) {
+        in.setPosn(start);
+    } else if (!block.IsType(TdtwLorentzModelDBase::kSignature)) {
+        if (!ktCheckBlockType(block, getClassName())) return false;
         in.setPosn(start);
     } else if (!models->ReadTB(block)) {
         ReportPendingError();

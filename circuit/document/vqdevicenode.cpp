@@ -1,10 +1,13 @@
 #include "circuit/document/vqdevicenode.h"
 
 #include <filesystem>
+#include <functional>
 
-#include "circuit/document/vqdevice.h"
+#include "circuit/blocks/vqbbdevice.h"
+#include "circuit/blocks/vqbbref.h"
 #include "circuit/sections/vqdispwgsection.h"
 #include "common/text/numbertext.h"
+#include "ui/projects/ktprojman.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/models/intwglist.h"
@@ -32,10 +35,19 @@ void ForEachDispersionState(const VqDevice& circuit, SFHandler& together, auto v
               together.RegisterSFHandle(DispModel::kStateName + numtoA(++number)));
 }
 
-/// A state that cannot be copied is computed again.
-void CopyState(const char* from, const char* to) {
-    std::error_code ignored;
-    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, ignored);
+/// Also those of its sub-circuits and of the building blocks in it.
+void ForEachGuideSection(const VqDevice& circuit, const std::function<void(VqWGSection&)>& visit) {
+    for (VqWGSection* section : circuit.GetAll<VqWGSection>()) visit(*section);
+    for (const VqBBRef* block : circuit.GetAll<VqBBRef>())
+        if (block->GetDevice()) ForEachGuideSection(*block->GetDevice(), visit);
+    for (const auto& inner : circuit.GetSubDevices()) ForEachGuideSection(static_cast<VqDevice&>(*inner), visit);
+}
+
+/// Without a cache folder there are no states.
+bool CopyState(const char* from, const char* to) {
+    std::error_code fault;
+    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, fault);
+    return !fault || SFHandler::getCacheDir().Empty();
 }
 
 }  // namespace
@@ -48,6 +60,9 @@ VqDeviceNode::VqDeviceNode(std::unique_ptr<VqDevice> circuit, double sizeZ, doub
       calculator_(std::make_unique<TDCalculator>()) {
     waveguides_->SetOwnerNode(this);
     getEventNode().ListenTo(calculator_->GetEventSource(), KTEVT_PROPCHANGED);
+    if (ktProjectManager* manager = ktProjectManager::getProjectManager())
+        for (const int id : {KTEVT_NODE_RENAMING, KTEVT_NODE_RENAMED, KTEVT_NODE_REMOVING, KTEVT_NODE_PASTED})
+            getEventNode().ListenTo(manager->getEventNode(), id);
     circuit->SetDimensions(0.0, sizeZ, -sizeX / 2, sizeX / 2);
     VqDeviceNode::SetDevice(std::move(circuit));
 }
@@ -73,7 +88,31 @@ std::unique_ptr<ktDevice> VqDeviceNode::SetDevice(std::unique_ptr<ktDevice> devi
     gainModels_->SetDevice(circuit);
     circuit->UpdateSigList();
     circuit->UpdateInstList();
+    ForEachGuideSection(*circuit, &VqWGSection::RenewNodePaths);  // an undo brings back the old ones
     return ktEditorNode::SetDevice(std::move(device));
+}
+
+void VqDeviceNode::OnEvent(ktEvent& event, int datum) {
+    ktEditorNode::OnEvent(event, datum);
+    const auto forEachSection = [this](auto visit) {
+        if (GetCircuit()) ForEachGuideSection(*GetCircuit(), visit);
+    };
+    switch (event.id) {
+        case KTEVT_NODE_RENAMING: forEachSection([](VqWGSection& section) { section.FindNamedNodes(); }); break;
+        case KTEVT_NODE_RENAMED:
+        case KTEVT_NODE_PASTED: forEachSection(&VqWGSection::RenewNodePaths); break;
+        case KTEVT_NODE_REMOVING: {
+            // With data2 it is only a question.
+            const auto* node = static_cast<const ktProjectNode*>(event.data1);
+            if (event.data2 || IsWithin(node)) break;
+            forEachSection([node](VqWGSection& section) {
+                section.FindNamedNodes();
+                section.ForgetNode(*node);
+            });
+            break;
+        }
+        default: break;
+    }
 }
 
 void VqDeviceNode::OnPublish() {
@@ -103,10 +142,15 @@ void VqDeviceNode::Prepare() {
 
 void VqDeviceNode::StoreSFiles(FILE* sideFile) {
     const KTString name = getSFHandlerName(this);
+    gainModels_->StoreState();
     gainModels_->stateFiles.StoreSFiles(sideFile, name + kGainModelsSuffix);
+    waveguides_->StoreMissingStates();
     waveguides_->GetSFHandler().StoreSFiles(sideFile, name + kWaveguidesSuffix);
     SFHandler dispersion;
-    ForEachDispersionState(*GetCircuit(), dispersion, CopyState);
+    bool copied = true;
+    ForEachDispersionState(*GetCircuit(), dispersion,
+                           [&](const char* own, const char* stored) { copied = CopyState(own, stored) && copied; });
+    if (!copied) dispersion.SetWritten(DispModel::kStateName, false);
     dispersion.StoreSFiles(sideFile, name + kDispersionSuffix);
     ktEditorNode::StoreSFiles(sideFile);
 }

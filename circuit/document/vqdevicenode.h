@@ -27,6 +27,9 @@ public:
     const char* GetDeviceVarName() const override { return "vqdevice"; }
     const char* GetDeviceDescription() const override { return "Lunvero Device"; }
 
+    /// Keeps the waveguides that its sections name by a path, whatever happens to the names of nodes.
+    void OnEvent(ktEvent& event, int datum) override;
+
     bool CanShowAsText() const override { return true; }
     bool Copy() override;
     void OnPaste() override;

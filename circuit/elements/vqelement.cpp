@@ -9,6 +9,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqport.h"
 #include "common/commands/statement.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/vectors.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
@@ -353,13 +354,13 @@ void VqElement::OnPublish() {
         SetPositionZX(z, x);
         UpdateGeometry();
     };
-    PublishVar("numlhsports", numlhsports, "number of LHS ports of the " + type);
-    PublishVar("numrhsports", numrhsports, "number of RHS ports of the " + type);
+    ktPublishInRange(*this, "numlhsports", numlhsports, {0, kMaxTerminals}, "number of LHS ports of the " + type);
+    ktPublishInRange(*this, "numrhsports", numrhsports, {0, kMaxTerminals}, "number of RHS ports of the " + type);
     PublishName(type);
     PublishLayerCommands("element");
     PublishEdit("setposition", move, "( z, x ): move the " + type + " to the specified position");
     PublishEdit("setangle", &VqElement::SetAngleCommand, "( theta ): rotate in 90 degree increments");
-    PublishEdit("refreshports", &VqElement::RefreshPorts, "reset ports of the " + type);
+    PublishEdit("refreshports", &VqElement::RefreshPorts, "(): reset ports of the " + type);
 }
 
 void VqElement::SetAngleCommand(double degrees) {

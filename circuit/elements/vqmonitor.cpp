@@ -1,6 +1,7 @@
 #include "circuit/elements/vqmonitor.h"
 
 #include "circuit/elements/recordparts.h"
+#include "common/commands/valuelimits.h"
 
 KT_IMPLEMENT_CLASS(VqMonitor, ktAppPlacedObject)
 
@@ -76,6 +77,7 @@ void VqMonitor::OnPublish() {
     ktAppObject::OnPublish();
     PublishName(GetTypeName());
     PublishVar("instrumentlist", instrumentlist, "instrument list of the monitor");
-    PublishVar("enablespecmeas", enablespecmeas, "0=off 1=out 2=in; enables spectrum measurement for given direction");
+    ktPublishInRange(*this, "enablespecmeas", enablespecmeas, {0, 2},
+                     "0=off 1=out 2=in; enables spectrum measurement for given direction");
     PublishPlaceCommands();
 }

@@ -1,6 +1,7 @@
 #include "circuit/elements/vqoptosource.h"
 
 #include "circuit/elements/recordparts.h"
+#include "common/commands/valuelimits.h"
 
 KT_IMPLEMENT_CLASS(VqOptoSource, ktAppPlacedObject)
 
@@ -100,7 +101,7 @@ void VqOptoSource::OnPublish() {
     PublishVar("enableoptolinst", enableoptolinst, "enable/disable optical wavelength instrument");
     PublishVar("powerinst", powerinst, "optical power instrument");
     PublishVar("lambdainst", lambdainst, "optical wavelength instrument");
-    PublishVar("modepol", modepol, "0==TE, 1==TM");
+    ktPublishInRange(*this, "modepol", modepol, {0, 1}, "0==TE, 1==TM");
     PublishVar("modeindex", modeindex, "mode index");
     PublishPlaceCommands();
 }

@@ -68,7 +68,7 @@ void VqEditorFrame::EditDeviceProperties(ktDevice& device, const wxPoint& positi
     VqDevicePropEditor sheet(this, position, static_cast<VqDevice&>(device));
     if (!sheet.Execute()) return;
     const KTString script = sheet.GetChangeScript();
-    if (script.Empty() || !ktRunStatement(GetCommandManager(), script)) return;
+    if (!script.Empty() && !ktRunStatement(GetCommandManager(), script)) return;
     if (const KTString refusal = sheet.DescribeRefusedExtents(); !refusal.Empty())
         wxMessageBox(ToWx(refusal), sheet.GetTitle(), wxOK | wxCENTRE | wxICON_EXCLAMATION, this);
 }

@@ -54,7 +54,7 @@ void TakeOverSpectrum(VqEditorFrame& frame, VqDispWGSection& section, DispModel&
     computed.tailwidth = section.dispmodel.tailwidth;
     computed.tailtype = section.dispmodel.tailtype;
     section.dispmodel.CopyFrom(section.GetNameSpace(), computed);
-    frame.GetCommandManager()->TakeBaseCopy();
+    frame.GetCommandManager()->RecordChange();
 }
 
 KTString Inspect(VqEditorFrame& frame, VqDispWGSection& section) {

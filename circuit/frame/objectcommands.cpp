@@ -24,12 +24,10 @@ void BindRotation(VqEditorFrame& frame, int id, double degrees) {
 
 // Scattering matrices
 
+/// If so, the block is also put where the statements look for it.
 bool ClipboardHolds(const char* blockType) {
-    const ErrorSetAside earlier;
-    TextBlock block;
-    ktGetBlockFromClipboard(block);
-    error.reset();  // any text may lie there
-    return block.IsType(blockType);
+    const TextBlock block = ktReadSystemClipboard();
+    return block.IsType(blockType) && ktCopyBlockToLocalClipboard(block);
 }
 
 /// The element's command for that menu item; null when it cannot take what is on the clipboard.

@@ -15,6 +15,7 @@
 #include "circuit/results/vqresultcommands.h"
 #include "circuit/tools/vqelementtools.h"
 #include "circuit/views/vqviews.h"
+#include "common/process/ktrun.h"
 #include "ui/canvas/uilayer.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
@@ -45,6 +46,7 @@ VqEditorFrame::VqEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, 
     BindCommand(kVqIdSubDevicePalette, [this] { ToggleSubDevicePalette(); });
     VqBindObjectCommands(*this);
     VqBindResultCommands(*this);
+    Bind(wxEVT_CLOSE_WINDOW, &VqEditorFrame::OnClosingRequested, this);
 }
 
 VqEditorFrame::~VqEditorFrame() = default;
@@ -78,6 +80,11 @@ bool VqEditorFrame::SetDevice(ktDevice* device) {
     return true;
 }
 
+void VqEditorFrame::SetTitle(const wxString& title) {
+    ktEditorFrame::SetTitle(title);
+    if (calculatorWindow_) calculatorWindow_->UpdateTitle();
+}
+
 void VqEditorFrame::ListenToCalculator() {
     if (TDCalculator* calculator = GetCalculator())
         GetDeviceListener().ListenTo(calculator->GetEventSource(), TDEVT_ZSTEPREF_CHANGED);
@@ -86,10 +93,10 @@ void VqEditorFrame::ListenToCalculator() {
 
 void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
     if (subDevicePalette_) subDevicePalette_->Outdate();
-    if (event.id == TDEVT_ZSTEPREF_CHANGED)
-        Refresh();  // the section that defines the z-step carries a mark
-    else
-        ktEditorFrame::OnDeviceEvent(event);
+    if (event.id == TDEVT_ZSTEPREF_CHANGED) return Refresh();  // the section that defines the z-step carries a mark
+    // The window of a block has the name of its reference in its title.
+    if (event.id == KTEVT_PROPCHANGED && !GetDependentFrames().empty()) SetTitle(GetTitle());
+    ktEditorFrame::OnDeviceEvent(event);
 }
 
 void VqEditorFrame::OnClosing() {
@@ -97,6 +104,12 @@ void VqEditorFrame::OnClosing() {
     if (!calculatorWindow_) return;
     calculatorWindow_->Close();
     calculatorWindow_->SetDevice(nullptr);
+}
+
+/// The calculator's window would go along, and with it the buttons that pause and stop the run.
+void VqEditorFrame::OnClosingRequested(wxCloseEvent& event) {
+    const bool isNeeded = running && calculatorWindow_ && calculatorWindow_->IsShown();
+    event.CanVeto() && isNeeded ? event.Veto() : event.Skip();
 }
 
 // The circuits inside it

@@ -45,6 +45,7 @@ public:
     void ShowBBDeviceFrame(VqBBDevice& circuit);
 
     bool SetDevice(ktDevice* device) override;
+    void SetTitle(const wxString& title) override;
     int GetNumLowerCanvasLayers() const override { return 1; }
     int GetNumUpperCanvasLayers() const override { return 1; }
     bool HasObjectLayerCanvasLayers() const override { return true; }
@@ -91,6 +92,7 @@ protected:
 
 private:
     void BindCircuitCommands();
+    void OnClosingRequested(wxCloseEvent& event);
     void ListenToCalculator();
     void ShowGainFitter();
 

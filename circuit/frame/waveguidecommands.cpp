@@ -37,12 +37,14 @@ void ShowNode(ktProjectNode* node) {
     if (node) ktNodeViewManager::getNodeViewManager()->ShowView(node, true);
 }
 
-/// The call makes a waveguide node outside the project, which a new global variable keeps.
-void ShowNodeMadeBy(VqEditorFrame& frame, const KTString& call) {
+/// The call makes a waveguide node outside the project, which a new global variable keeps. The name is for its title.
+void ShowNodeMadeBy(VqEditorFrame& frame, const KTString& call, const KTString& name) {
     ktCommandObject& commands = *ktAppBase::getCommandObj();
     const KTString variable = commands.getNewGVARName();
-    if (ktRunStatement(frame.GetCommandManager(), "Set " + variable + "=" + call, kNotRecorded))
-        ShowNode(commands.getGvar(variable).getObject<WGuideNode>());
+    if (!ktRunStatement(frame.GetCommandManager(), "Set " + variable + "=" + call, kNotRecorded)) return;
+    auto* node = commands.getGvar(variable).getObject<WGuideNode>();
+    if (node) node->setName(name);
+    ShowNode(node);
 }
 
 template <class Section>
@@ -61,7 +63,8 @@ void BindSlot(VqEditorFrame& frame, const WaveguideSlot<Section>& slot) {
     };
     const auto edit = [&frame, slot, find](Section& section) {
         // The waveguide of a placed block lies in the locked library, and depends on the block's variables.
-        if (frame.IsReadOnly()) return ShowNodeMadeBy(frame, Call(section.GetPath(), slot.copyCommand));
+        if (frame.IsReadOnly())
+            return ShowNodeMadeBy(frame, Call(section.GetPath(), slot.copyCommand), section.GetName());
         ShowNode(find(section));
     };
     VqBindForClicked<Section>(frame, slot.editId, VqAccess::kLooks, edit, find);
@@ -73,7 +76,7 @@ bool WasComputed(const VqEditorFrame& frame, const VqTaperSection& taper) {
 }
 
 void EditWGAtZ(VqEditorFrame& frame, const VqTaperSection& taper) {
-    const KTString path = taper.GetPath();
+    const KTString path = taper.GetPath(), name = taper.GetName();
     double fraction = 0;
     if (frame.GetCalculator()->runData.status == RunStatus::none) {
         error.set("Device not computed!\n");
@@ -81,7 +84,9 @@ void EditWGAtZ(VqEditorFrame& frame, const VqTaperSection& taper) {
         DDialog dialog(&frame, "IDD_EDITINTWG");
         dialog.DConnect(fraction, "IDC_ZFRAC", "%.3g");
         if (dialog.DoExecute() != kDialogOk) return;
-        if (fraction >= 0 && fraction <= 1) return ShowNodeMadeBy(frame, Call(path, "getwgatz", fraction));
+        if (fraction >= 0 && fraction <= 1)
+            return ShowNodeMadeBy(frame, Call(path, "getwgatz", fraction),
+                                  ktFormat("%s at %g", name.Chars(), fraction));
         error.set("zFraction must be between 0 and 1");
     }
     error.display();

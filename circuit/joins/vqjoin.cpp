@@ -5,6 +5,8 @@
 #include "circuit/elements/clipboardblock.h"
 #include "circuit/elements/recordparts.h"
 #include "circuit/elements/vqport.h"
+#include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/tolerance.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(VqJoin, VqElement)
@@ -66,14 +68,15 @@ void VqJoin::PublishMatrix(VqSMatrix& matrix, const char* ending, const char* pa
     PublishFunction(
         KTString("setsmatelt") + ending,
         [this, target = &matrix](KTCommandArgList& call) { SetElementCommand(*target, call); },
-        "( i, j, real, imag ): set the element of general scattering matrix");
+        "( i, j, real, imag[, size] ): set the element of general scattering matrix; size first gives a matrix of "
+        "zeros");
     PublishCommand(KTString("pastesmat") + ending, paste, pasteDescription);
 }
 
 // A fifth argument first makes the matrix one of that size, with all elements 0.
 void VqJoin::SetElementCommand(VqSMatrix& matrix, KTCommandArgList& call) {
+    if (!ktCheckCount(call, 4, 5)) return;
     const bool resizes = call.nargs() == 5;
-    if (call.nargs() != 4 && !resizes) return;
     const int i = call[1], j = call[2], size = resizes ? call[5].to_int() : matrix.GetSize();
     const std::complex<double> value(call[3].to_double(), call[4].to_double());
     if (error) return;
@@ -109,8 +112,8 @@ bool VqGeneralJoin::ReadContent(TextBlock& in) {
 
 void VqGeneralJoin::OnPublish() {
     VqJoin::OnPublish();
-    PublishVar("modepol", modepol, "0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "modepol", modepol, {0, 2}, "0==TE-like 1==TM-like 2== Any");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(smatrix, "", "(): paste scattering matrix text block from clipboard to the join");
 }
 
@@ -158,8 +161,8 @@ bool VqJoinMma::ReadContent(TextBlock& in) {
 
 void VqJoinMma::OnPublish() {
     VqJoin::OnPublish();
-    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "modepol", modepol, {0, 2}, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
     PublishMatrix(matrixTE, "te", "(): paste TE scattering matrix text block from clipboard to the join");
     PublishMatrix(matrixTM, "tm", "(): paste TM scattering matrix text block from clipboard to the join");
     PublishVar("isgeneral", isgeneral, ktFormat("true if the %s is general", GetTypeName()));

@@ -1,5 +1,6 @@
 #include "circuit/passives/vqsection.h"
 
+#include "common/commands/valuelimits.h"
 #include "editor/options/circuitsettings.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(VqSection, VqElement)
@@ -18,7 +19,7 @@ void VqSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 
 void VqSection::OnPublish() {
     VqElement::OnPublish();
-    PublishVar("modepol", modepol, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
+    ktPublishInRange(*this, "modepol", modepol, {0, 2}, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
     PublishVar("nummodes", nummodes, "");
 }
 

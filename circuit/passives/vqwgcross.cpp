@@ -1,6 +1,7 @@
 #include "circuit/passives/vqwgcross.h"
 
 #include "circuit/sections/sectionlines.h"
+#include "common/commands/valuelimits.h"
 #include "wx/wglib/nodes/wguidenode.h"
 
 KT_IMPLEMENT_CLASS(VqWGCross, VqWGSection)
@@ -38,7 +39,8 @@ void VqWGCross::OnPublish() {
         if (ktProjectNode* node = GetNodeFromClipboard(WGuideNode::cinfo_WGuideNode)) SetWGNodePath(*node);
     };
     PublishVar("armlength", armlength, "physical length of the waveguide crossarms");
-    PublishVar("wgdef", wgdef, "cross-section definition: 0==by waveguide node 1==by effective values");
+    ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
+                     "cross-section definition: 0==by waveguide node 1==by effective values");
     PublishVar("nummodeste", nummodeste, "number of TE-like modes");
     PublishVar("nummodestm", nummodestm, "number of TM-like modes");
     PublishTEValues(*this);

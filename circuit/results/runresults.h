@@ -29,7 +29,7 @@ void ShowMonitorSpectra(wxWindow& parent, const VqMonitor& monitor);
 
 enum class ZProfileKind { activeLayerData, modePower, modeData };
 
-/// Along these sections, given in any order: the selected ones, or without any the one that was clicked.
+/// Along these sections, given in any order.
 void ShowZProfile(wxWindow& parent, const VqDevice& circuit, ZProfileKind kind,
                   std::span<const VqSection* const> sections);
 /// Along the contact at this point of the canvas, in user coordinates.

@@ -50,5 +50,7 @@ void VqInspectZEltDlg::PlotProfile(LayerQuantity quantity, float scale, const ch
     // From the middle of the guide, as in the table.
     const double leftEdge = device_.GetZEltStateAt(section_, zFraction_)->dscr.layers[layer - 1].xStart;
     for (float& position : x) position += static_cast<float>(leftEdge);
-    NewResultChart(GetPlotParent(this, plotLife_), "X Section", {"x-position (µm)", x}, {{title, y}}).Plot();
+    NewResultChart(GetPlotParent(this, plotLife_), "X Section: " + device_.getSec(section_)->name,
+                   {"x-position (µm)", x}, {{title, y}})
+        .Plot();
 }

@@ -1,5 +1,7 @@
 #include "circuit/results/vqresultcommands.h"
 
+#include <algorithm>
+
 #include "circuit/elements/vqmonitor.h"
 #include "circuit/frame/vqeditorframe.h"
 #include "circuit/results/runresults.h"
@@ -13,7 +15,7 @@ const Object* Clicked() {
     return uiCanvas::IsInRightClickMenu() ? dynamic_cast<const Object*>(GetLastRightClickPrjObject()) : nullptr;
 }
 
-/// A right click selects nothing, so without a selection the clicked section stands for it.
+/// The selected ones; but a clicked section that is not among them stands alone.
 std::vector<const VqSection*> GetChosenSections(const VqEditorFrame& frame) {
     List<UICObject*> views;
     frame.GetCanvas()->getSelectionList(views);
@@ -21,7 +23,8 @@ std::vector<const VqSection*> GetChosenSections(const VqEditorFrame& frame) {
     for (const UICObject* view : views) {
         if (const auto* section = dynamic_cast<const VqSection*>(view->getPrjObject())) sections.push_back(section);
     }
-    if (sections.empty() && Clicked<VqSection>()) sections.push_back(Clicked<VqSection>());
+    const auto* clicked = Clicked<VqSection>();
+    if (clicked && std::ranges::count(sections, clicked) == 0) sections = {clicked};
     return sections;
 }
 

@@ -3,6 +3,8 @@
 #include "circuit/results/zprofiledata.h"
 #include "common/errors/kterror.h"
 #include "ui/charts/lines/vzchart.h"
+#include "ui/toolkit/wxtext.h"
+#include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/models/modeselection.h"
 #include "wx/tdtw/resultwindows/resultcharts.h"
 #include "wx/tdtw/resultwindows/resultcontrols.h"
@@ -18,10 +20,20 @@ struct {
     KTString layerRange, lateralRange;
 } activeLayerChoice;
 
+/// Empty for several sections.
+KTString NameOf(const CLDevice& device, std::span<const SelectedSection> chain) {
+    return chain.size() == 1 ? device.getSec(chain.front().section)->name : KTString("");
+}
+
 }  // namespace
 
-VqZProfileDlg::VqZProfileDlg(wxWindow* parent, const char* layout, const CLDevice& device, const char* plotButton)
-    : DDialog(parent, layout), device_(device), plotButton_(plotButton) {
+VqZProfileDlg::VqZProfileDlg(wxWindow* parent, const char* layout, const CLDevice& device, const KTString& subject,
+                             const char* plotButton)
+    : DDialog(parent, layout),
+      device_(device),
+      titleEnd_(subject.Empty() ? KTString("") : ": " + subject),
+      plotButton_(plotButton) {
+    SetTitle(GetTitle() + ToWx(titleEnd_));
     DConnect(plotLife_, "IDC_PLOTLIFE");
 }
 
@@ -33,12 +45,13 @@ void VqZProfileDlg::OnCommand(wxWindow& control, const wxString& name, wxCommand
     error.display();
 }
 
-wxWindow* VqZProfileDlg::NextChartParent() {
-    return GetPlotParent(this, plotLife_);
+vzChart& VqZProfileDlg::NewChart(const char* title, const std::vector<float>& positions,
+                                 const std::vector<ResultCurve>& curves) {
+    return NewResultChart(GetPlotParent(this, plotLife_), title + titleEnd_, {kPosition, positions}, curves);
 }
 
 void VqZProfileDlg::ShowProfile(const char* title, const ZProfileData& profile) {
-    NewResultChart(NextChartParent(), title, {kPosition, profile.x}, {{profile.yTitle, profile.y}}).Plot();
+    NewChart(title, profile.x, {{profile.yTitle, profile.y}}).Plot();
 }
 
 void VqZProfileDlg::ConnectMode(int& polarisation, const char* polarisationControl, int& modeNumber) {
@@ -53,7 +66,7 @@ void VqZProfileDlg::ConnectMode(int& polarisation, const char* polarisationContr
 }
 
 VqALZDataDlg::VqALZDataDlg(wxWindow* parent, const CLDevice& device, std::span<const SelectedSection> chain)
-    : VqZProfileDlg(parent, "IDD_ALZDATA", device), chain_(chain) {
+    : VqZProfileDlg(parent, "IDD_ALZDATA", device, NameOf(device, chain)), chain_(chain) {
     DConnect(activeLayerChoice.quantity, "IDC_DATACHOICE");
     DConnect(activeLayerChoice.layerRange, "IDC_LAYERRANGE");
     DConnect(activeLayerChoice.lateralRange, "IDC_LATRANGE");
@@ -67,7 +80,7 @@ void VqALZDataDlg::Plot() {
 }
 
 VqModeZDataDlg::VqModeZDataDlg(wxWindow* parent, const CLDevice& device, std::span<const SelectedSection> chain)
-    : VqZProfileDlg(parent, "IDD_MODEZDATA", device), chain_(chain) {
+    : VqZProfileDlg(parent, "IDD_MODEZDATA", device, NameOf(device, chain)), chain_(chain) {
     DConnect(quantity_, "IDC_PLOTTYPE");
     ConnectMode(polarisation_, "IDC_POLN", modeNumber_);
 }
@@ -79,7 +92,7 @@ void VqModeZDataDlg::Plot() {
 }
 
 VqModeZPowerDlg::VqModeZPowerDlg(wxWindow* parent, const CLDevice& device, std::span<const SelectedSection> chain)
-    : VqZProfileDlg(parent, "IDD_MODEZPOWER", device, "IDOK"), chain_(chain) {
+    : VqZProfileDlg(parent, "IDD_MODEZPOWER", device, NameOf(device, chain), "IDOK"), chain_(chain) {
     DConnect(data_.zStartText, "IDC_ZSTART");
     DConnect(data_.zEndText, "IDC_ZEND");
     ConnectMode(data_.polarisation, "IDC_PLN", data_.modeNumber);
@@ -88,17 +101,17 @@ VqModeZPowerDlg::VqModeZPowerDlg(wxWindow* parent, const CLDevice& device, std::
 void VqModeZPowerDlg::Plot() {
     if (!ComputeModeZPower(data_, device_, chain_)) return;
     if (data_.z.size() < 2) return error.set("Too few points to plot!\n");
-    vzChart& chart = NewResultChart(NextChartParent(), "Mode Power Z-Profile", {kPosition, data_.z},
-                                    {{"total power [mW]", data_.totalPower},
-                                     {"forward power [mW]", data_.fwdPower},
-                                     {"backward power [mW]", data_.bwdPower}});
+    vzChart& chart = NewChart("Mode Power Z-Profile", data_.z,
+                              {{"total power [mW]", data_.totalPower},
+                               {"forward power [mW]", data_.fwdPower},
+                               {"backward power [mW]", data_.bwdPower}});
     chart.SetOneYScale(true);
     chart.YAxis(1).SetLabel("power [mW]");
     chart.Plot();
 }
 
 VqContactZDlg::VqContactZDlg(wxWindow* parent, const CLDevice& device, int contact)
-    : VqZProfileDlg(parent, "IDD_CONTACTZDATA", device), contact_(contact) {
+    : VqZProfileDlg(parent, "IDD_CONTACTZDATA", device, device.contacts[contact - 1].name), contact_(contact) {
     DConnect(withVoltage_, "IDC_V");
     DConnect(withContactCurrent_, "IDC_ILONG");
     DConnect(withJunctionCurrent_, "IDC_IJUNC");
@@ -113,6 +126,5 @@ void VqContactZDlg::Plot() {
     if (withVoltage_) curves.push_back({"Contact Voltage [V]", data.voltage});
     if (withContactCurrent_) curves.push_back({"Contact Current [mA]", data.contactCurrent});
     if (withJunctionCurrent_) curves.push_back({"Junction Current [mA/µm]", data.junctionCurrent});
-    vzChart& chart = NewResultChart(NextChartParent(), "Contact Z-Profile", {kPosition, data.position}, curves);
-    chart.Plot();
+    NewChart("Contact Z-Profile", data.position, curves).Plot();
 }

@@ -7,6 +7,8 @@
 #include "ui/dialogs/ddialog.h"
 #include "wx/tdtw/states/zprofiles.h"
 
+class vzChart;
+struct ResultCurve;
 struct ZProfileData;
 
 /// A dialog with a button that plots and a box that lets the chart outlive it.
@@ -15,11 +17,14 @@ public:
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
 
 protected:
-    VqZProfileDlg(wxWindow* parent, const char* layout, const CLDevice& device, const char* plotButton = "IDC_PLOT");
+    /// `subject` names what is plotted; empty for several sections.
+    VqZProfileDlg(wxWindow* parent, const char* layout, const CLDevice& device, const KTString& subject,
+                  const char* plotButton = "IDC_PLOT");
 
     /// The controls have been read. Failures go into `error`.
     virtual void Plot() = 0;
-    wxWindow* NextChartParent();
+    /// A chart in place of the one before. Its title ends with the subject.
+    vzChart& NewChart(const char* title, const std::vector<float>& positions, const std::vector<ResultCurve>& curves);
     void ShowProfile(const char* title, const ZProfileData& profile);
     /// Binds the two, and keeps the label of the number in step with the polarisation.
     void ConnectMode(int& polarisation, const char* polarisationControl, int& modeNumber);
@@ -27,6 +32,7 @@ protected:
     const CLDevice& device_;
 
 private:
+    KTString titleEnd_;
     const char* plotButton_;
     bool plotLife_ = false;
 };

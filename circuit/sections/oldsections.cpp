@@ -67,7 +67,10 @@ bool OldVqWGSection::ReadElectrodesAndKind(TextBlock& in, SectionKind lastKind) 
 bool OldVqWGSection::ReadModels(TextBlock& in) {
     const bool hasDispersion = in.VersionAtLeast(1, 5);
     for (TextBlock block; !in.EOB() && !error;) {
-        if (!block.LoadBlock(in)) continue;
+        if (!block.LoadBlock(in)) {
+            if (!ktCheckStrayLine(in, getClassName())) return false;
+            continue;
+        }
         if (!ReadCoupling(block) || !ReadIfOfType(block, csmodel, "CurrentFlowModel") ||
             !ReadIfOfType(block, eamodel_, "ElectroAborptionModel") ||
             !ReadIfOfType(block, thermmodel, "ThermalModel") ||
@@ -85,11 +88,9 @@ std::unique_ptr<ktAppPlacedObject> OldVqWGSection::CreateReplacement() {
 }
 
 bool OldVqWGSection::HandOverTo(VqWGSection& section, const char* oldClassName) {
-    // The new record must be readable again: a passive one holds no contacts, and an active one needs one.
-    if (!section.IsActive()) {
-        ClearContacts();
-        instrumentlist.DeleteAll();
-    }
+    // The new record must be readable again: a passive one holds no instruments, and an active one needs a contact.
+    // DropUnusedContacts follows when the whole circuit has been read.
+    if (!section.IsActive()) instrumentlist.DeleteAll();
     ktCopyMap map;
     section.SetParent(GetParent());
     section.VqWGSection::CopyFrom(*this, map);

@@ -26,10 +26,10 @@ constexpr ktRecordLine kRhsPath("wgrhsnodepath", &VqTaperSection::wgrhsnodepath)
 
 void VqTaperSection::OnPublish() {
     const auto pasteLeft = [this] {
-        if (const auto* node = GetNodeFromClipboard(RWGuideNode::cinfo_RWGuideNode)) SetLhsWGNodePath(*node);
+        if (ktProjectNode* node = GetNodeFromClipboard(RWGuideNode::cinfo_RWGuideNode)) SetLhsWGNodePath(*node);
     };
     const auto pasteRight = [this] {
-        if (const auto* node = GetNodeFromClipboard(RWGuideNode::cinfo_RWGuideNode)) SetRhsWGNodePath(*node);
+        if (ktProjectNode* node = GetNodeFromClipboard(RWGuideNode::cinfo_RWGuideNode)) SetRhsWGNodePath(*node);
     };
     const auto copyAt = [this](double z) { return NewNodeWithCopyOf(GetWGAtZ(z)); };
     const auto copyLeft = [this] { return NewNodeWithCopyOf(FindLhsWaveguide()); };
@@ -48,11 +48,11 @@ void VqTaperSection::OnPublish() {
     PublishFunction("rhswgrefcopy", copyRight, "(): create a copy of rhs wg ref");
 }
 
-void VqTaperSection::SetLhsWGNodePath(const ktProjectNode& node) {
+void VqTaperSection::SetLhsWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wglhsnodepath, "VqTaperSection::SetLhsWGNodePath");
 }
 
-void VqTaperSection::SetRhsWGNodePath(const ktProjectNode& node) {
+void VqTaperSection::SetRhsWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wgrhsnodepath, "VqTaperSection::SetRhsWGNodePath");
 }
 
@@ -80,6 +80,7 @@ bool VqTaperSection::CheckFormulas() const {
 void VqTaperSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqWGSection::CopyFrom(source, map);
     CopyLines(*this, source, kTaperLength, kLhsPath, kRhsPath);
+    FindNamedNodes(static_cast<const VqTaperSection&>(source).GetLookupNode());
 }
 
 bool VqTaperSection::WriteContent(FBuff& out) {

@@ -13,8 +13,9 @@ public:
 
     const char* GetTypeName() const override { return "passive taper section"; }
 
-    void SetLhsWGNodePath(const ktProjectNode& node);
-    void SetRhsWGNodePath(const ktProjectNode& node);
+    void SetLhsWGNodePath(ktProjectNode& node);
+    void SetRhsWGNodePath(ktProjectNode& node);
+    void ForgetNode(const ktProjectNode& /*deleted*/) override {}
     WGuide* FindLhsWaveguide() const override { return FindWaveguideAt(wglhsnodepath, true); }
     WGuide* FindRhsWaveguide() const { return FindWaveguideAt(wgrhsnodepath, true); }
     /// The guide that the last run used at this fraction of the length. Null with the reason in `error`.
@@ -32,6 +33,7 @@ public:
     ktParameter<int> numsubsecs;  ///< the straight pieces that a run is to make of it
 
 protected:
+    std::vector<KTString*> GetNodePaths() override { return {&wglhsnodepath, &wgrhsnodepath}; }
     KTString GetNamePrefix() const override { return "TaperSection"; }
     void OnPublish() override;
 };

@@ -4,9 +4,12 @@
 
 #include "circuit/blocks/vqbb.h"
 #include "circuit/blocks/vqbbdevice.h"
+#include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
 #include "circuit/sections/vqactiveregion.h"
+#include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/tdtw/calculator/tdevents.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
@@ -102,6 +105,8 @@ void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
         couplingParms.last_cpt().CopyFrom(GetGratingScope(), each);
     }
     instrumentlist.CopyFrom(other.instrumentlist);
+    namedNodes_ = other.namedNodes_;
+    FindNamedNodes(other.GetLookupNode());
 }
 
 // The waveguide
@@ -122,16 +127,44 @@ WGuide* VqWGSection::FindWaveguideAt(const KTString& path, bool rectangularOnly)
     return cache ? cache->GetWGCopy(*guide, placed->GetNameSpace()) : nullptr;
 }
 
-void VqWGSection::StorePathOf(const ktProjectNode& node, KTString& path, const char* operation) {
+void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* operation) {
     if (!GetCircuit()) return CodeError(KTString(operation) + " : device not found!", __FILE__, __LINE__);
     const ktChange change(*this);
+    FindNamedNodes();
     path = getRelativePathName(&node, GetProjectNode());
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
 }
 
 void VqWGSection::SetWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wgnodepath, "VqWGSection::SetWGNodePath");
-    nodeWatcher_.RemoveAllSources();
-    nodeWatcher_.ListenTo(node.getEventNode(), KTEVT_DELETING);
+}
+
+void VqWGSection::FindNamedNodes(const ktProjectNode* start) {
+    const std::vector<KTString*> paths = GetNodePaths();
+    namedNodes_.resize(paths.size());
+    for (std::size_t i = 0; i < paths.size(); ++i) {
+        if (!namedNodes_[i].WasSet())
+            namedNodes_[i] = ktNodeLink(FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()));
+    }
+}
+
+void VqWGSection::RenewNodePaths() {
+    const ktProjectNode* start = GetLookupNode();
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; start && i < namedNodes_.size(); ++i) {
+        const ktProjectNode* node = namedNodes_[i].get();
+        // A copy in another project keeps its path, which may lead to a waveguide there.
+        if (!node || node->getRootProjectNode() != start->getRootProjectNode()) continue;
+        if (FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
+            *paths[i] = getRelativePathName(node, start);
+    }
+}
+
+void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
+    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
+        node && node->IsWithin(&deleted))
+        wgnodepath = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {
@@ -149,7 +182,7 @@ ktProjectNode* VqWGSection::GetNodeFromClipboard(const ktClassInfo& kind) {
 }
 
 std::unique_ptr<WGuideNode> VqWGSection::NewNodeWithCopyOf(const WGuide* guide) {
-    if (!guide) return nullptr;
+    if (!guide) return ktRefuseCall("the section has no waveguide"), nullptr;
     wgRef<WGuide> copy;
     copy.CopyFrom(*guide, nullptr, true, kNoNameSpace);
     return WGuideNode::CreateForGuide(copy.get());
@@ -199,7 +232,8 @@ void VqWGSection::PrepareForStatements(CouplingParms& coupling) {
 
 void VqWGSection::OnPublish() {
     VqSection::OnPublish();
-    PublishVar("wgdef", wgdef, "cross-section definition: 0==by waveguide node 1==by effective values");
+    ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
+                     "cross-section definition: 0==by waveguide node 1==by effective values");
     PublishTEValues(*this);
     PublishTMValues(*this);
     PublishModesAndLength();
@@ -232,7 +266,8 @@ void VqWGSection::PublishWGRef() {
 void VqWGSection::PublishRivexOptions() {
     const auto edit = [this] {
         WGuide* guide = FindRWGuideObject(GetLookupNode(), wgnodepath);
-        if (guide && wgSearchOptionsEditor) wgSearchOptionsEditor(*guide);
+        if (!guide) return ktRefuseCall("the section has no rectangular waveguide");
+        if (wgSearchOptionsEditor) wgSearchOptionsEditor(*guide);
     };
     PublishFunction("rivexoptions", edit, "(): edit rivex options");
 }
@@ -254,13 +289,23 @@ void VqWGSection::PublishElectrodes() {
 }
 
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
-    PublishVar("numcontacts", numcontacts, OfThis("number of contacts"));
+    ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
     PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
     PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));
     PublishModel("csmodel", region.csmodel, OfThis("Current Flow Model"));
     PublishModel("thermmodel", region.thermmodel, "model for heat flow between core and substrate");
     PublishCommand("refreshcontacts", &VqWGSection::RefreshContacts, OfThis("(): reset contacts"));
+}
+
+void VqWGSection::DropUnusedContacts() {
+    if (IsActive() || GetNumContacts() == 0) return;
+    for (int i = 1; i <= GetNumContacts(); ++i)
+        for (const VqAttachment* attachment : GetContact(i)->GetAttachments())
+            wlprintf("***WARNING*** \"%s\" was left out: the passive section \"%s\" has no contacts any more\n",
+                     attachment->GetName().Chars(), name_.Chars());
+    ClearContacts();
+    UpdateGeometry();
 }
 
 // Records
@@ -295,7 +340,7 @@ bool VqWGSection::ReadCouplings(TextBlock& in) {
 }
 
 bool VqWGSection::ReadCoupling(TextBlock& block) {
-    if (!block.IsType(CouplingParms::kBlockType)) return true;
+    if (!block.IsType(CouplingParms::kBlockType)) return ktCheckBlockType(block, getClassName());
     couplingParms.append(CouplingParms());
     return couplingParms.last_cpt().ReadTB(block, GetGratingScope()) || RefuseModel("CouplingParms");
 }

@@ -1,9 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "circuit/passives/vqsection.h"
 #include "common/containers/list.h"
+#include "common/records/blocktypes.h"
+#include "ui/projects/nodelink.h"
 #include "wx/tdtw/instruments/instrumentlist.h"
 #include "wx/tdtw/models/couplingparms.h"
 #include "wx/tdtw/models/sectionkind.h"
@@ -34,7 +37,6 @@ public:
 
     /// From the circuit's node.
     const KTString& GetWGRefName() const { return wgnodepath; }
-    /// The path is emptied when that node is deleted.
     void SetWGNodePath(ktProjectNode& node);
     /// Null when there is none. Inside a building block it is a copy for the values of the block's variables.
     WGuide* FindWaveguide() const { return FindWaveguideAt(wgnodepath); }
@@ -43,6 +45,15 @@ public:
     /// The node from which its waveguides and their grating sets are looked up; inside a building block it lies in the
     /// library. May be null.
     ktProjectNode* GetLookupNode() const;
+    // Its paths follow the nodes that they lead to. The circuit's node calls these.
+
+    /// Before a node is renamed or deleted.
+    void FindNamedNodes() { FindNamedNodes(GetLookupNode()); }
+    /// After one was renamed or pasted, or when this is an older copy.
+    void RenewNodePaths();
+    /// Empties the path of a waveguide that is deleted.
+    virtual void ForgetNode(const ktProjectNode& deleted);
+
     /// Has the section raise KTEVT_CHANGED when a waveguide that a run uses for it is deleted.
     void WatchWaveguide(WGuide& guide);
 
@@ -54,6 +65,9 @@ public:
     virtual EAModelA* GetEAModel() { return nullptr; }
     /// False, with the reason in `error`, when one of its expressions cannot be evaluated.
     virtual bool CheckFormulas() const;
+
+    /// A passive section of an old file may have contacts. They go, and what sits on them too, with a warning.
+    void DropUnusedContacts();
 
     void SetParent(KTObject* parent) override;
     void OnEvent(ktEvent& event, int datum) override;
@@ -100,9 +114,12 @@ protected:
         PublishVar(name, model, description);
     }
 
+    /// Where it names waveguide nodes.
+    virtual std::vector<KTString*> GetNodePaths() { return {&wgnodepath}; }
+    void FindNamedNodes(const ktProjectNode* start);
     WGuide* FindWaveguideAt(const KTString& path, bool rectangularOnly = false) const;
     /// Stores the node's path. `operation` names the caller in the fault that a section without a circuit reports.
-    void StorePathOf(const ktProjectNode& node, KTString& path, const char* operation);
+    void StorePathOf(ktProjectNode& node, KTString& path, const char* operation);
     /// The node whose path is on the clipboard; null, with an error, unless it is of that class.
     static ktProjectNode* GetNodeFromClipboard(const ktClassInfo& kind);
     /// A new node with a copy of the guide; null for null.
@@ -132,16 +149,11 @@ protected:
     template <class Model>
     bool ReadIfOfType(TextBlock& block, Model& model, const char* modelName) {
         model.SetNameSpace(GetNameSpace());
-        return !block.IsType(Model::kBlockType) || model.ReadTB(block) || RefuseModel(modelName);
+        if (!block.IsType(Model::kBlockType)) return ktCheckBlockType(block, getClassName());
+        return model.ReadTB(block) || RefuseModel(modelName);
     }
 
 private:
-    struct NodeWatcher : ktEventListener {
-        explicit NodeWatcher(KTString& path) : path(path) {}
-        void OnEvent(ktEvent& /*deleting*/, int /*datum*/) override { path = ""; }
-        KTString& path;
-    };
-
     ktNameSpace* GetGratingScope();
     void PrepareForStatements(CouplingParms& coupling);
     CouplingParms* InsertCouplingCommand(int position);
@@ -149,5 +161,5 @@ private:
     static bool RefuseMissingBlock(const char* blockName);
     bool RefuseModel(const char* modelName) const;
 
-    NodeWatcher nodeWatcher_{wgnodepath};
+    std::vector<ktNodeLink> namedNodes_;  // in the order of GetNodePaths
 };

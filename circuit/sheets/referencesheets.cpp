@@ -28,7 +28,7 @@ void AddVariableRows(ktPropertyEditor& sheet, VqBBRefVariables& variables) {
         if (!variable) continue;
         const VqBBVariableBase& definition = *variable->bbVariable;
         sheet.AddProp(definition.GetName(), DescribeVariable(definition), variable->value, definition.GetUnits(),
-                      variables.GetNameSpace());
+                      variable->valueScope.get());
     }
 }
 

@@ -161,8 +161,7 @@ void uiVqWGSection::OnCopyEdited(ktAppObject& copy) {
     ShowRefusal(VqCheckContactCount(GetWGSection(), static_cast<VqWGSection&>(copy)));
 }
 
-// No statement reaches into the models of the modulators. The history therefore starts anew with the changed model,
-// or the next undo would lose it.
+// No statement reaches into the models of the modulators.
 void uiVqWGSection::ApplyModelEdits(VqWGSection& copy) {
     VqWGSection& section = GetWGSection();
     bool changed = false;
@@ -170,5 +169,5 @@ void uiVqWGSection::ApplyModelEdits(VqWGSection& copy) {
         changed = TakeOver(section, *absorption, *copy.GetEAModel());
     else if (auto* simple = dynamic_cast<VqSimpleModulator*>(&section))
         changed = TakeOver(section, simple->smmodel, static_cast<VqSimpleModulator&>(copy).smmodel);
-    if (changed && GetCommandManager()) GetCommandManager()->TakeBaseCopy();
+    if (changed && GetCommandManager()) GetCommandManager()->RecordChange();
 }

@@ -5,6 +5,8 @@
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"
 #include "editor/objects/ktcopymap.h"
+#include "ui/application/ktappbase.h"
+#include "ui/scripting/ktcommandobject.h"
 
 ktConstraintManager::ktConstraintManager(ktDevice& document) : document_(document) {
     ListenTo(document.GetEventNode(), KTEVT_START_PROP_CHANGES);
@@ -74,6 +76,9 @@ void ktConstraintManager::TakeBack() {
         }
     }
     for (bool* flag : failureFlags_) *flag = true;
+    const ktCommandObject* commands = ktAppBase::getCommandObj();
+    if (commands && commands->getExecuteDepth() > 0)
+        error.set("The changes could not be made because they were inconsistent with other constraints.\n");
 }
 
 void ktConstraintManager::Release(ktAppPlacedObject& object) {

@@ -1,5 +1,6 @@
 #include "editor/constraints/ktconstraints.h"
 
+#include "common/commands/callchecks.h"
 #include "common/geometry/vectors.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
@@ -18,6 +19,11 @@ constexpr double kTolerance = 1e-5;  // um
 constexpr const char* kNumberFormat = "%.16lg";
 
 constexpr ktChoice kPoints{1, 9};
+
+bool CheckPoint(int alignment) {
+    if (!ktIsAlignmentPoint(alignment)) ktRefuseCall("an object has the points 1 to 9");
+    return !error;
+}
 constexpr ktChoice kEdges{ktStackingConstraint::kFree, ktStackingConstraint::kHighEdge};
 
 // The records name objects by their index.
@@ -162,7 +168,12 @@ void ktLockConstraint::OnPublish() {
     PublishVar("lockz", lockPoint_.x, "z of the point that it is locked to");
     PublishVar("lockx", lockPoint_.y, "x of the point that it is locked to");
     PublishEdit(
-        "setalignment", [this](int alignment) { SetAlignment(alignment), UpdateLockPoint(); },
+        "setalignment",
+        [this](int alignment) {
+            if (!CheckPoint(alignment)) return;
+            SetAlignment(alignment);
+            UpdateLockPoint();
+        },
         "( alignment ): lock another point of the object where it is");
 }
 
@@ -242,10 +253,20 @@ void ktCartesianConstraint::OnPublish() {
     PublishVar("extenth", extents_.x, "distance in z from the dominant to the submissive point");
     PublishVar("extentv", extents_.y, "distance in x from the dominant to the submissive point");
     PublishEdit(
-        "setsubalignment", [this](int alignment) { SetSubAlignment(alignment), UpdateExtents(); },
+        "setsubalignment",
+        [this](int alignment) {
+            if (!CheckPoint(alignment)) return;
+            SetSubAlignment(alignment);
+            UpdateExtents();
+        },
         "( alignment ): take another point of the submissive object, without moving it");
     PublishEdit(
-        "setdomalignment", [this](int alignment) { SetDomAlignment(alignment), UpdateExtents(); },
+        "setdomalignment",
+        [this](int alignment) {
+            if (!CheckPoint(alignment)) return;
+            SetDomAlignment(alignment);
+            UpdateExtents();
+        },
         "( alignment ): take another point of the dominant object, without moving anything");
 }
 

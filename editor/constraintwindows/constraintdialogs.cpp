@@ -4,7 +4,7 @@
 #include "editor/constraints/ktconstraints.h"
 #include "editor/constraintwindows/constraintpanels.h"
 #include "editor/document/ktdevice.h"
-#include "editor/history/runstatement.h"
+#include "editor/history/ktcommandmanager.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -43,7 +43,9 @@ bool ktIsRefusedBySolver(ktDevice& document, ktCommandManager* commands, const K
     stillThere.reset(&document.GetEventNode());
     bool refused = false;
     document.GetConstraintManager().AddFailureFlag(&refused);
-    ktRunStatement(commands, statement);
+    if (commands) commands->Execute(statement);
+    if (refused) error.reset();  // the caller tells the user in its own words
+    error.display();
     if (stillThere.get()) document.GetConstraintManager().RemoveFailureFlag(&refused);
     return refused;
 }

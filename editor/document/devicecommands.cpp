@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "common/commands/callchecks.h"
 #include "common/geometry/rectangles.h"
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"
@@ -35,7 +36,8 @@ std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& d
 /// beginning of their names.
 bool CanStandAlone(const ktClassInfo& objectClass) {
     return &objectClass != ktAppPlacedShapeObject::getStaticClassInfo() &&
-           &objectClass != ktEditablePolygon::getStaticClassInfo() && !objectClass.IsKindOf("ktConstraint") &&
+           &objectClass != ktEditablePolygon::getStaticClassInfo() &&
+           &objectClass != ktAppPlacedObjectConcrete::getStaticClassInfo() && !objectClass.IsKindOf("ktConstraint") &&
            !objectClass.IsKindOf("ktDeviceRef") && !std::string_view(objectClass.name).starts_with("Vq");
 }
 
@@ -196,6 +198,11 @@ void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, 
         extent->SetValueOrExpression(GetNameSpace(), text);
         if (!extent++->CheckEvaluates("extent", name_)) return;
     }
+    const auto present = GetDimensions();
+    const auto wanted = [&](int i) {
+        return std::abs(extents[i].GetValue()) == ktUnchanged ? present[i]->GetValue() : extents[i].GetValue();
+    };
+    if (!(wanted(0) < wanted(1) && wanted(2) < wanted(3))) return ktRefuseCall("the device would have no size");
     SetDimensions(extents[0], extents[1], extents[2], extents[3]);
 }
 
@@ -222,15 +229,16 @@ void ktDevice::CopyObjectsCommand(KTCommandArgList& call) {
     const std::vector<int> given = IntegersFrom(call, 1);
     const std::set sorted(given.begin(), given.end());
     const auto objects = DistinctObjects(*this, {sorted.begin(), sorted.end()});
-    if (!objects || objects->empty()) return;
+    if (!objects || objects->empty()) return ktRefuseCall("these are no objects to copy");
     ktGetClipboard().BeginCopy();
     for (ktAppPlacedObject* object : *objects) object->CopyToClipboard();
     ktGetClipboard().EndCopy();
 }
 
 void ktDevice::PasteCommand(KTCommandArgList& call) {
-    const ktPlanPoint offset = call.nargs() == 2 ? ktPlanPoint(call[1], call[2]) : ktPlanPoint();
-    if (!error && (call.nargs() == 0 || call.nargs() == 2)) PasteFromClipboard(offset);
+    if (call.nargs() > 0 && !ktCheckCount(call, 2)) return;
+    const ktPlanPoint offset = call.nargs() > 0 ? ktPlanPoint(call[1], call[2]) : ktPlanPoint();
+    if (!error) PasteFromClipboard(offset);
 }
 
 ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
@@ -242,7 +250,7 @@ ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
     if (!object) return nullptr;
     object->SetParent(this);
     if (auto modern = object->CreateReplacement()) object = std::move(modern);  // an obsolete class is only ever read
-    if (!CanStandAlone(*object->getClassInfo())) return nullptr;
+    if (!CanStandAlone(*object->getClassInfo())) return ktRefuseCall("such an object cannot stand alone"), nullptr;
     if (object->IsKindOf("FsShape") || object->IsKindOf(ktText::getStaticClassInfo())) {
         int layer = 1;
         while (GetObjectLayer(layer) && !AcceptsObjectLayer(*object, layer)) ++layer;
@@ -258,7 +266,7 @@ ktAppObject* ktDevice::AddTextCommand(int layer, double z, double x, double angl
     label->SetParent(this);
     if (!label->SetObjectLayerIndex(layer) || !(height > 0 && aspectRatio > 0 && lineWidth >= 0) || font < 0 ||
         font > ktText::kLastFont)
-        return nullptr;
+        return ktRefuseCall("the layer, a size or the font is invalid"), nullptr;
     label->SetPosition(z, x, angle);
     label->text = text;
     label->height = height;
@@ -269,11 +277,14 @@ ktAppObject* ktDevice::AddTextCommand(int layer, double z, double x, double angl
 }
 
 ktAppObject* ktDevice::AddStackingConstraintCommand(KTCommandArgList& call) {
-    if (call.nargs() < 4) return nullptr;
+    if (!ktCheckCount(call, 4, kAnyCount)) return nullptr;
     const bool horizontal = call[1];
     const int alignment = call[2];
     const auto objects = DistinctObjects(*this, IntegersFrom(call, 3));
-    if (!objects || !ktStackingConstraint::IsAlignment(alignment)) return nullptr;
+    if (!objects || !ktStackingConstraint::IsAlignment(alignment)) {
+        ktRefuseCall("the objects or their alignment are invalid");
+        return nullptr;
+    }
     auto stack = std::make_unique<ktStackingConstraint>(horizontal, alignment);
     stack->SetObjects(*objects);
     return AddConstraint(std::move(stack));

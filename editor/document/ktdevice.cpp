@@ -592,13 +592,9 @@ bool ktDevice::CanPasteObject(const ktAppObject& object, KTString& reason) const
 
 void ktDevice::PasteFromClipboard(const ktPlanPoint& offset) {
     const std::shared_ptr<ktClipboardContent> content = ktGetClipboard().GetContent();
-    if (!content || content->GetObjects().empty()) return;
-    for (const auto& object : content->GetObjects()) {
-        if (KTString reason; !CanPasteObject(*object, reason)) {
-            if (!IsNodeDevice()) error.set("%s\n", reason.Chars());  // so that a replay fails
-            return;
-        }
-    }
+    if (!content || content->GetObjects().empty()) return error.set("there is nothing to paste\n");
+    for (const auto& object : content->GetObjects())
+        if (KTString reason; !CanPasteObject(*object, reason)) return error.set("%s\n", reason.Chars());
 
     const ktChange change(*this);
     ktCopyMap map;

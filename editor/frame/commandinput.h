@@ -1,9 +1,13 @@
 #pragma once
 
+#include <wx/weakref.h>
+
 #include <vector>
 
 #include "common/text/ktstring.h"
 #include "ui/scripting/inputprocessor.h"
+
+class ktCommandManager;
 
 /// Runs a typed line that addresses a document with an open editor through that document's history, so that it can be
 /// undone like an edit with the mouse. All other lines run as ever.
@@ -16,6 +20,8 @@ public:
     void AddUnrecordedWord(const KTString& word) { unrecordedWords_.push_back(word); }
 
 private:
+    bool Run(ktCommandManager* history, const KTString& statement, const wxWeakRef<KtCommandInputCtrl>& window);
+
     std::vector<KTString> unrecordedWords_;
 };
 

@@ -10,6 +10,7 @@
 #include "ui/nodes/frameview.h"
 #include "ui/toolkit/dropdowntool.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 
 wxIMPLEMENT_ABSTRACT_CLASS(ktEditorFrame, ktNodeFrame);
@@ -28,7 +29,7 @@ void ClosePrintPreviews(wxWindow& frame) {
 
 ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
                              const wxPoint& position, const wxSize& size, long style)
-    : ktNodeFrame(view, parent, id, title, position, size, style | wxFRAME_NO_TASKBAR | wxFRAME_FLOAT_ON_PARENT),
+    : ktNodeFrame(view, parent, id, title, position, size, style | ktFrameStyle(parent)),
       shapeEditor_(std::make_unique<uiShapeEditor>()),
       tools_(std::make_unique<ktFrameTools>(*this)) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // the parent window means other things by the same ids

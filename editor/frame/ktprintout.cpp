@@ -5,6 +5,7 @@
 
 #include "common/numbers/ktnumeric.h"
 #include "ui/printing/printerdrawing.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -78,9 +79,8 @@ void ktPreviewCanvas(wxWindow& parent, uiCanvas& canvas) {
     if (!preview->IsOk()) return ReportProblem("previewing", "Print Preview");
 
     preview->SetZoom(100);
-    auto* frame =
-        new wxPreviewFrame(preview.release(), &parent, "Print Preview", {100, 100}, parent.FromDIP(wxSize(600, 650)),
-                           wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
+    auto* frame = new wxPreviewFrame(preview.release(), &parent, "Print Preview", {100, 100},
+                                     parent.FromDIP(wxSize(600, 650)), ktFrameStyle(&parent));
     frame->Centre();
     frame->InitializeWithModality(wxPreviewFrame_NonModal);
     frame->Show();

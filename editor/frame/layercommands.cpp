@@ -190,7 +190,7 @@ void ktEditorFrame::EditDeviceProperties(ktDevice& device, const wxPoint& positi
     ktDevicePropEditor sheet(this, position, device);
     if (!sheet.Execute()) return;
     const KTString script = sheet.GetChangeScript();
-    if (script.Empty() || !ktRunStatement(commandManager_, script)) return;
+    if (!script.Empty() && !ktRunStatement(commandManager_, script)) return;
 
     // The document is asked first: it may be gone after a message box.
     std::vector<KTString> warnings{sheet.DescribeRefusedExtents()};

@@ -77,6 +77,11 @@ void ktCommandManager::TakeBaseCopy() {
     ListenToDocument();
 }
 
+void ktCommandManager::RecordChange() {
+    if (origin_ == Origin::kOutside) return TakeBaseCopy();
+    Record({.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()});
+}
+
 /// The copy does not follow the variables.
 std::unique_ptr<ktDevice> ktCommandManager::CopyDocument() {
     // A statement that is about to run has noted the counter already.
@@ -138,15 +143,17 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     if (auto statements =
             record ? ktGetReplayableStatements(statement, owner_.GetDevicePath(&document)) : std::nullopt) {
         if (origin_ == Origin::kOutside) TakeBaseCopy();
-        step = {std::move(*statements), PresentVariables(), ktIdentity::Get(), std::nullopt};
+        step = {std::move(*statements), PresentVariables(), ktIdentity::Get()};
         if (statement.Contains(".paste")) step->clipboard = ClipboardFor(document);
     }
 
+    ktCommandObject& commands = *ktAppBase::getCommandObj();
+    const std::size_t logSize = commands.GetCommandLogSize();
     const std::weak_ptr<bool> alive = alive_;
     const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
     const int changesBefore = propertyChanges_;
     const bool wasExecuting = std::exchange(executing_, true);
-    ktAppBase::getCommandObj()->Execute(statement);
+    commands.Execute(statement);
     if (error) ktAppObject::CloseBatches(openBatches);
     if (alive.expired()) return;
     executing_ = wasExecuting;
@@ -155,10 +162,11 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     // Closing a batch that an earlier statement opened reports what the statements in between have done.
     const bool closedOthersBatch = ktAppObject::GetNumOpenBatches() < openBatches;
     const bool repeatable = step && origin_ == Origin::kInside && !closedOthersBatch;
+    if (repeatable) step->logged = commands.GetLoggedSince(logSize);
     if (repeatable && !error)
         Record(std::move(*step));
     else if (repeatable && changed)
-        TakeBackFailure();
+        TakeBackFailure(step->logged);
     else if (changed)
         origin_ = Origin::kOutside;
 }
@@ -204,18 +212,18 @@ void ktCommandManager::FoldOldestStep() {
 void ktCommandManager::Undo() {
     if (!CanUndo()) return;
     error.reset();
-    Rebuild(position_ - 1);
+    if (Rebuild(position_ - 1)) ktAppBase::getCommandObj()->RemoveFromCommandLog(steps_[position_].logged);
 }
 
 void ktCommandManager::Redo() {
     if (!CanRedo()) return;
     error.reset();
-    Rebuild(position_ + 1);
+    if (Rebuild(position_ + 1)) ktAppBase::getCommandObj()->AppendToCommandLog(steps_[position_ - 1].logged);
 }
 
-void ktCommandManager::TakeBackFailure() {
+void ktCommandManager::TakeBackFailure(const KTString& logged) {
     const ErrorSetAside failure;
-    if (Rebuild(position_)) return;
+    if (Rebuild(position_)) return ktAppBase::getCommandObj()->RemoveFromCommandLog(logged);
     error.reset();
     origin_ = Origin::kOutside;
 }
@@ -236,7 +244,8 @@ bool ktCommandManager::Rebuild(int position) {
 
     ktDevice& document = *rebuilt;
     RemoveAllSources();
-    owner_.SetDevice(std::move(rebuilt));
+    const std::unique_ptr<ktDevice> replaced = owner_.SetDevice(std::move(rebuilt));
+    ktAppBase::getCommandObj()->RenameInGvars(*replaced, owner_.GetDevicePath(&document));
     document.NotifyPropChanged();
     document.NotifyChanged();
     ListenToDocument();

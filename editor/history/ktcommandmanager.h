@@ -23,6 +23,8 @@ public:
 
     /// Forgets the steps: what the document is now cannot be undone.
     void TakeBaseCopy();
+    /// Makes a step of a change that no statement repeats, by keeping a copy of the document. Call it right after.
+    void RecordChange();
     /// False until the first edit or TakeBaseCopy.
     bool HasBaseCopy() const { return baseCopy_ != nullptr; }
 
@@ -55,7 +57,7 @@ private:
     void Record(ktHistoryStep step);
     void FoldOldestStep();
     bool Rebuild(int position);
-    void TakeBackFailure();
+    void TakeBackFailure(const KTString& logged);
 
     ktDeviceOwner& owner_;
     const int historyLimit_;

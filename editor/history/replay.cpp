@@ -8,7 +8,7 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktdeviceowner.h"
 #include "ui/application/ktappbase.h"
-#include "ui/projects/nodeclipboard.h"
+#include "ui/projects/ktprojnode.h"
 #include "ui/scripting/ktcommandobject.h"
 
 namespace {
@@ -20,21 +20,6 @@ constexpr std::string_view kUnrepeatableCommands[] = {".copyobjects",  ".rivexop
 bool IsRepeatable(std::string_view statement) {
     const std::string_view member = Trimmed(statement.substr(0, FindUnquoted(statement, "(=")));
     return std::ranges::none_of(kUnrepeatableCommands, [&](auto command) { return member.ends_with(command); });
-}
-
-/// As the interpreter takes a text apart, without comments and empty statements.
-std::vector<KTString> SplitStatements(std::string_view text) {
-    std::vector<KTString> statements;
-    for (std::size_t start = 0; start < text.size();) {
-        std::string_view line = text.substr(start, text.find_first_of("\r\n", start) - start);
-        std::size_t end = FindUnquoted(line, ";/");
-        while (end != line.npos && line[end] == '/' && !line.substr(end).starts_with("//"))
-            end = FindUnquoted(line, ";/", end + 1);
-        if (const std::string_view statement = Trimmed(line.substr(0, end)); !statement.empty())
-            statements.emplace_back(statement);
-        start += (end != line.npos && line[end] == ';' ? end : line.size()) + 1;
-    }
-    return statements;
 }
 
 /// Knows the names that the application's interpreter knows, but tells nobody what it runs.
@@ -50,20 +35,49 @@ class SilentInterpreter final : public KTCommandBase {
 
 }  // namespace
 
+std::vector<KTString> ktSplitStatements(std::string_view text) {
+    std::vector<KTString> statements;
+    for (std::size_t start = 0; start < text.size();) {
+        std::string_view line = text.substr(start, text.find_first_of("\r\n", start) - start);
+        std::size_t end = FindUnquoted(line, ";/");
+        while (end != line.npos && line[end] == '/' && !line.substr(end).starts_with("//"))
+            end = FindUnquoted(line, ";/", end + 1);
+        if (const std::string_view statement = Trimmed(line.substr(0, end)); !statement.empty())
+            statements.emplace_back(statement);
+        start += (end != line.npos && line[end] == ';' ? end : line.size()) + 1;
+    }
+    return statements;
+}
+
+std::string_view ktTakeDefinition(std::string_view& statement) {
+    const bool defines = statement.starts_with("Ref& ") || statement.starts_with("Set ");
+    const std::size_t equals = defines ? statement.find('=') : statement.npos;
+    if (equals == statement.npos) return {};
+    const std::size_t target = std::min(statement.find_first_not_of(" \t", equals + 1), statement.size());
+    const std::string_view definition = statement.substr(0, target);
+    statement.remove_prefix(target);
+    return definition;
+}
+
 std::optional<std::vector<KTString>> ktGetReplayableStatements(TextView text, TextView documentPath) {
     std::vector<KTString> statements;
-    for (const KTString& statement : SplitStatements(text)) {
-        const std::string_view rest =
-            statement.View().substr(std::min<std::size_t>(documentPath.size(), statement.Length()));
-        if (!statement.View().starts_with(documentPath) || !rest.starts_with('.') || !IsRepeatable(rest))
-            return std::nullopt;
+    for (const KTString& statement : ktSplitStatements(text)) {
+        std::string_view rest = statement;
+        ktTakeDefinition(rest);
+        if (!rest.starts_with(documentPath)) return std::nullopt;
+        rest.remove_prefix(documentPath.size());
+        if (!rest.starts_with('.') || !IsRepeatable(rest)) return std::nullopt;
         statements.emplace_back(rest);
     }
     return statements;
 }
 
 ktClipboardState ktClipboardState::Present() {
-    ktClipboardState state{ktGetClipboard().GetContent(), {}, ktGetClipboardNodePath()};
+    ktClipboardState state{ktGetClipboard().GetContent(),
+                           {},
+                           ktGetClipboardNodePath(),
+                           ktNodeLink(ktGetPrjNodeRefFromClipboard()),
+                           ktGetCopiedNode()};
     ktGetBlockFromLocalClipboard(state.nodeBlock);
     return state;
 }
@@ -71,7 +85,8 @@ ktClipboardState ktClipboardState::Present() {
 void ktClipboardState::PutInPlace() const {
     ktGetClipboard().SetContent(objects);
     ktCopyBlockToLocalClipboard(nodeBlock);
-    ktSetClipboardNodePath(nodePath);
+    ktSetCopiedNode(copiedNode);
+    ktSetClipboardNodePath(node.get() ? getAbsolutePathName(node.get()) : nodePath);
 }
 
 ktReplay::ktReplay(ktDeviceOwner& owner, ktVariablesSnapshot present, ktVariablesSnapshot base)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/files/textblock.h"
+#include "ui/projects/nodeclipboard.h"
 
 class ktClipboardContent;
 class ktDevice;
@@ -22,19 +23,27 @@ struct ktClipboardState {
     std::shared_ptr<ktClipboardContent> objects;
     TextBlock nodeBlock;
     KTString nodePath;
+    ktNodeLink node;  ///< that the path led to; it may have another name by now
+    ktCopiedNode copiedNode;
 };
 
-/// The statements of one edit, and all that they ran with.
+/// The statements of one edit, and all that they ran with. Without a statement it has a checkpoint.
 struct ktHistoryStep {
-    std::vector<KTString> statements;  ///< each from the dot behind the document's path on
+    std::vector<KTString> statements{};  ///< each from the dot behind the document's path on
     ktVariablesSnapshot variables;
     int nextIdentity = 0;
-    std::optional<ktClipboardState> clipboard;  ///< when it pastes
-    std::shared_ptr<ktDevice> checkpoint{};     ///< after some steps: a copy of the document as the step left it
+    std::optional<ktClipboardState> clipboard{};  ///< when it pastes
+    std::shared_ptr<ktDevice> checkpoint{};       ///< after some steps: a copy of the document as the step left it
+    KTString logged = "";                         ///< what the command log has got for it
 };
 
-/// The statements of a text, each without the document's path. Nothing when one is addressed elsewhere, or does more
-/// than change the document.
+/// As the interpreter takes a text apart, without comments and empty statements.
+std::vector<KTString> ktSplitStatements(std::string_view text);
+/// Takes the "Ref& name =" or "Set name =" off the front of a statement, and returns it.
+std::string_view ktTakeDefinition(std::string_view& statement);
+
+/// The statements of a text, each without the document's path and the name that it defines. Nothing when one is
+/// addressed elsewhere, or does more than change the document.
 std::optional<std::vector<KTString>> ktGetReplayableStatements(TextView text, TextView documentPath);
 
 /// The time in which steps run again on a copy of a document. At its end the variables, the clipboards and the identity

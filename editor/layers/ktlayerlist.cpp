@@ -80,7 +80,7 @@ ktLayer* ktLayerList::DuplicateLayer(int i) {
 
 void ktLayerList::MoveLayer(int from, int to) {
     ktLayer* layer = GetLayer(from);
-    if (!layer || !GetLayer(to) || from == to) return;
+    if (!layer || !GetLayer(to)) return;
     const ktChange ofList(*this), ofLayer(*layer);
     for (const int step = to > from ? 1 : -1; from != to; from += step) {
         layers_[from - 1].swap(layers_[from - 1 + step]);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "common/commands/valuelimits.h"
 #include "common/expressions/ktexpression.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
@@ -148,12 +149,14 @@ bool ktMaskLayer::ReadContent(TextBlock& in) {
 
 void ktMaskLayer::OnPublish() {
     ktObjectLayer::OnPublish();
-    PublishVar("operation", operation, "1=grow, 2=etch, 3=etch and fill");
+    ktPublishInRange(*this, "operation", operation, {1, 3}, "1=grow, 2=etch, 3=etch and fill");
     PublishVar("inverse", inverse, "the operation acts under the objects, not beside them");
-    PublishVar("fillgraded", fillGraded, "grading of the fill: 0=off, 1=weighted, 2=absolute");
+    ktPublishInRange(*this, "fillgraded", fillGraded, {0, 2}, "grading of the fill: 0=off, 1=weighted, 2=absolute");
     PublishVar("perform2d", perform2D, "the mask acts in 2D calculations");
-    PublishVar("mask2dgraded", mask2DGraded, "grading of the 2D material: 0=off, 1=weighted, 2=absolute");
-    PublishVar("profile", profile, "profile of the walls: 1=parallel, 2=tapered, 3=rounded, 4=generic");
+    ktPublishInRange(*this, "mask2dgraded", mask2DGraded, {0, 2},
+                     "grading of the 2D material: 0=off, 1=weighted, 2=absolute");
+    ktPublishInRange(*this, "profile", profile, {1, 4},
+                     "profile of the walls: 1=parallel, 2=tapered, 3=rounded, 4=generic");
     PublishVar("profiletaperangle", taperAngle, "angle of tapered walls in degrees");
     PublishVar("profileroundradius", roundRadius, "radius of rounded walls in " + ktMicronsString);
     PublishVar("profilegenericfunction", genericFunction, "offset of generic walls as a function of y");

@@ -1,5 +1,6 @@
 #include "editor/layers/ktmateriallayers.h"
 
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "editor/layers/ktlayerlist.h"
 
@@ -47,7 +48,7 @@ bool ktPhysicalLayer::ReadContent(TextBlock& in) {
 
 void ktPhysicalLayer::OnPublish() {
     ktLayer::OnPublish();
-    PublishVar("thickness", thickness, "thickness of the layer in " + ktMicronsString);
+    ktPublishInRange(*this, "thickness", thickness, ktNotNegative, "thickness of the layer in " + ktMicronsString);
     PublishVar("graded", graded, "the material changes into the graded material from the bottom to the top");
     PublishMembers();
 }
@@ -74,6 +75,6 @@ bool ktObject3DLayer::ReadContent(TextBlock& in) {
 
 void ktObject3DLayer::OnPublish() {
     ktObjectLayer::OnPublish();
-    PublishVar("graded", graded, "grading: 0=off, 1=weighted, 2=absolute");
+    ktPublishInRange(*this, "graded", graded, {0, 2}, "grading: 0=off, 1=weighted, 2=absolute");
     PublishMembers();
 }

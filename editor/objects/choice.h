@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/objects/ktobject.h"
+#include "common/commands/valuelimits.h"
 
 /// The codes that one variable may have.
 struct ktChoice {
@@ -8,9 +8,9 @@ struct ktChoice {
     int last;
 };
 
-/// Publishes a code of a document object, which statements cannot take out of its range: its record could not be read
-/// again. The choice must outlive the object.
-void ktPublishChoice(KTObject& object, const char* name, int& code, const ktChoice& choice, const char* description);
-
-/// False, with the reason in `error`, when the value is a number outside the choice of the element.
-bool ktCheckChoice(const KTCommandElt& element, const char* value, const char* path);
+/// Publishes a code that statements cannot take out of its range: its record could not be read again.
+inline void ktPublishChoice(KTObject& object, const char* name, int& code, const ktChoice& choice,
+                            const char* description) {
+    const ktLimits limits{static_cast<double>(choice.first), static_cast<double>(choice.last)};
+    ktPublishInRange(object, name, code, limits, description);
+}

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
-#include "editor/objects/choice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
@@ -17,6 +18,16 @@ namespace {
 
 /// An entry for every open StartChange, the newest last.
 std::vector<ktAppObject*> openBatches;
+
+/// Counts the ktChanges of all objects. A command that opens none has changed nothing.
+std::size_t numChanges = 0;
+
+/// For the end of a statement.
+void ReportRejection(const ktAppObject& object) {
+    if (object.WasChangeRejected())
+        error.set("The changes to the geometry of the %s could not be made because they would have left it invalid.\n",
+                  object.GetTypeName());
+}
 
 template <class T>
 T* FirstAbove(const ktAppObject& object) {
@@ -123,6 +134,7 @@ void ktAppObject::NotifyPropWillChange(bool hold) {
         eventNode_.RaiseEvent(KTEVT_PROP_WILL_CHANGE, this);
     }
     propertyHolds_ += hold;
+    numChanges += hold;
 }
 
 void ktAppObject::NotifyPropChanged(bool release) {
@@ -159,7 +171,9 @@ void ktAppObject::NotifyAfterRemoval() {
 void ktAppObject::StartChange() {
     openBatches.push_back(this);
     if (++batchDepth_ > 1) return;
-    if (ChecksGeometry()) batchSnapshot_ = SavePlacementSnapshot(false);
+    rejected_ = false;
+    // What is invalid already can only get better, if need be in several steps.
+    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot(false);
     NotifyWillChange(true);
     NotifyPropWillChange(true);
 }
@@ -204,10 +218,12 @@ void ktAppObject::ReleaseLayout() {
 }
 
 void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    const bool canBeRejected = ChecksGeometry();  // other objects may be gone at the end
     StartChange();
-    if (ktCheckChoice(element, value, path)) KTObject::SetParam(element, value, path);
+    KTObject::SetParam(element, value, path);
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
+    if (canBeRejected) ReportRejection(*this);
 }
 
 void ktAppObject::OnEvent(ktEvent& event, int) {
@@ -224,7 +240,7 @@ void ktAppObject::OnEvent(ktEvent& event, int) {
 
 void ktAppObject::OnVariablesWillChange() {
     if (IsExpressionFree()) return;
-    if (ChecksGeometry()) variableSnapshot_ = SavePlacementSnapshot(true);
+    if (ChecksGeometry() && IsGeometryValid()) variableSnapshot_ = SavePlacementSnapshot(true);
     NotifyWillChange();
 }
 
@@ -326,8 +342,13 @@ bool ktAppObject::ReadMembers(TextBlock& in) {
 
 bool ktAppObject::ReadChildren(TextBlock& block) {
     children_.clear();
+    // An older record may have lines that nobody reads any more.
+    const bool isCurrent = block.IsVersion(GetBlockSignature());
     for (TextBlock nested; !block.EOB() && !error;) {
-        if (!nested.LoadBlock(block)) continue;
+        if (!nested.LoadBlock(block)) {
+            if (isCurrent && !ktCheckStrayLine(block, getClassName())) return false;
+            continue;
+        }
         const ktClassInfo* childClass = FindClass(nested.getType());
         if (!childClass || !childClass->IsKindOf(getStaticClassInfo()))
             return ktRefuseLine("Unknown child class: %s", nested.getHeader());
@@ -344,8 +365,13 @@ bool ktAppObject::ReadChildren(TextBlock& block) {
 
 void ktAppObject::OnPublish() {
     KTObject::OnPublish();
-    PublishCommand("startchange", &ktAppObject::StartChange, "(): start a batch of changes");
-    PublishCommand("finishchange", &ktAppObject::FinishChange, "(): finish a batch of changes");
+    PublishFunction("startchange", &ktAppObject::StartChange, "(): start a batch of changes");
+    const auto finish = [this] {
+        if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
+        FinishChange();
+        ReportRejection(*this);
+    };
+    PublishFunction("finishchange", finish, "(): finish a batch of changes");
     PublishEdit("setsize", &ktAppObject::SetSize2D, "( sizez, sizex ): set the size of the object");
 }
 
@@ -357,10 +383,16 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
                                  bool inBatch, const char* description) {
     const auto run = [=, this](KTCommandArgList& call) {
         KTCommandElt result;
-        if (call.nargs() != numArguments) return result;
+        if (!ktCheckCount(call, numArguments)) return result;
+        const bool canBeRejected = ChecksGeometry();  // as in SetParam
+        rejected_ = false;
         if (inBatch) StartChange();
+        const std::size_t changesBefore = numChanges;
         function->Invoke(result, call);
         if (inBatch) FinishChange();
+        if (canBeRejected) ReportRejection(*this);
+        if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
+            ktRefuseCall("nothing to do for these arguments");
         return result;
     };
     PublishFunction(name, run, description);

@@ -87,7 +87,7 @@ public:
     virtual void NotifyBeforeRemoval();
     virtual void NotifyAfterRemoval();
 
-    /// The bracket of a statement: a batch that leaves invalid geometry is taken back.
+    /// The bracket of a statement: a batch that turns valid geometry into invalid is taken back.
     virtual void StartChange();
     virtual void FinishChange();
     bool WasChangeRejected() const { return rejected_; }
@@ -149,7 +149,8 @@ protected:
     enum class MemberPath { kOwn, kOwners };
 
     void OnPublish() override;
-    /// PublishFunction for a command that does nothing when it gets another number of arguments.
+    /// PublishFunction for a command that refuses surplus arguments too. When it has no result and changes nothing (it
+    /// opens no ktChange), its arguments count as wrong.
     template <class Function>
     void PublishCommand(const char* name, Function function, const char* description) {
         if (IsAskedFor(name))

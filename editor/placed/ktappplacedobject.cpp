@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "common/commands/callchecks.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
@@ -73,6 +74,11 @@ void AddOffset(ktParameter<double>& parameter, double by) {
         sum += (offset > 0 ? "+" : "") + LosslessText(offset, "%.8g");
     }
     parameter.SetExpression(parameter.GetNameSpace(), sum);
+}
+
+bool CheckNumObjects(int n) {
+    if (n < 1) ktRefuseCall("an array has at least one object");
+    return !error;
 }
 
 }  // namespace
@@ -410,7 +416,10 @@ void ktAppPlacedObject::PublishAxes() {
         PublishVar(name + "numobjects", axes_[axis - 1].count, "number of objects" + along);
         PublishVar(name + "spacing", axes_[axis - 1].spacing, "spacing" + along + ", 0 for the size of the object");
         PublishEdit(
-            "set" + name + "numobjects", [=, this](int n) { SetAxisNumObjects(axis, n); },
+            "set" + name + "numobjects",
+            [=, this](int n) {
+                if (CheckNumObjects(n)) SetAxisNumObjects(axis, n);
+            },
             "( n ): set the number of objects" + along);
         PublishEdit(
             "set" + name + "spacing", [=, this](double s) { SetAxisSpacing(axis, s); },
@@ -418,7 +427,10 @@ void ktAppPlacedObject::PublishAxes() {
     }
     if (GetNumArrayAxes() < 2) return;
     PublishEdit(
-        "setaxisnumobjects", [this](int n1, int n2) { SetAxisNumObjects(1, n1), SetAxisNumObjects(2, n2); },
+        "setaxisnumobjects",
+        [this](int n1, int n2) {
+            if (CheckNumObjects(std::min(n1, n2))) SetAxisNumObjects(1, n1), SetAxisNumObjects(2, n2);
+        },
         "( n1, n2 ): set the number of objects along both axes");
     PublishEdit(
         "setaxisspacing", [this](double s1, double s2) { SetAxisSpacing(1, s1), SetAxisSpacing(2, s2); },

@@ -6,6 +6,7 @@
 #include "common/geometry/simpleshapes.h"
 #include "common/geometry/vectors.h"
 #include "common/numbers/constants.h"
+#include "common/parameters/changevalue.h"
 #include "common/polygons/outline.h"
 #include "common/records/recordline.h"
 
@@ -48,7 +49,8 @@ ktPlanPoint ktAppShapeObject::GetVertex(int i) const {
 void ktAppShapeObject::SetVertex(int i, const ktPlanPoint& point) {
     if (CMDPointList* vertices = VerticesHolding(shape_.get(), i)) {
         const ktChange change(owner_);
-        (*vertices)[i].SetPoint(point);
+        ktChangeValue((*vertices)[i].x, point.x);
+        ktChangeValue((*vertices)[i].y, point.y);
     }
 }
 

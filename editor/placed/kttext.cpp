@@ -1,6 +1,7 @@
 #include "editor/placed/kttext.h"
 
 #include "common/commands/statement.h"
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
 #include "editor/layers/ktmasklayer.h"
@@ -95,7 +96,7 @@ void ktText::OnPublish() {
     PublishVar("height", height, "height of a line of text in " + ktMicronsString);
     PublishVar("aspectratio", aspectRatio, "factor on the width of the letters");
     PublishVar("linewidth", lineWidth, "width of the strokes in " + ktMicronsString);
-    PublishVar("font", font, "stroke font, 0 to 3");
+    ktPublishInRange(*this, "font", font, {0, 3}, "stroke font, 0 to 3");
     PublishCommand("getobjectlayerindex", &ktText::GetObjectLayerIndex, "(): get the index of the mask layer");
     PublishCommand(
         "setobjectlayerindex", [this](int index) { SetObjectLayerIndex(index); },

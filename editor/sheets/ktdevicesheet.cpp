@@ -41,8 +41,15 @@ KTString ktDevicePropEditorBase::GetChangeScript() const {
     const KTString path = device_.GetPath();
     KTString script = "";
     if (name_ != device_.GetName()) script += ktScriptLine(Assign(path, "name", name_));
-    if (!HasAxisAsEntered(kHorizontal) || !HasAxisAsEntered(kVertical))
-        script += ktScriptLine(Call(path, "setdimensions", extents_[0], extents_[1], extents_[2], extents_[3]));
+    // The command would refuse both axes because of one that makes no sense.
+    auto extents = device_.GetDimensions();
+    bool differ = false;
+    for (const int axis : {kHorizontal, kVertical}) {
+        if (HasAxisAsEntered(axis) || !(extents_[2 * axis].GetValue() < extents_[2 * axis + 1].GetValue())) continue;
+        for (const int i : {2 * axis, 2 * axis + 1}) extents[i] = &extents_[i];
+        differ = true;
+    }
+    if (differ) script += ktScriptLine(Call(path, "setdimensions", *extents[0], *extents[1], *extents[2], *extents[3]));
     return ktInChangeBracket(path, script + GetFurtherStatements());
 }
 

@@ -173,18 +173,9 @@ void uiAppObject::OnEditProperties() {
         if (!alive) return;
         script = GetAppObject().GetChangeScript(*copy, map);
     }
-    if (!script.Empty() && RunStatement(script) && alive) ReportRejectedChange();
+    if (!script.Empty()) RunStatement(script);
 }
 
 bool uiAppObject::RunStatement(const KTString& statement) {
     return ktRunStatement(commands_, statement);
-}
-
-void uiAppObject::ReportRejectedChange() {
-    if (!GetAppObject().WasChangeRejected()) return;
-    if (canvas_) canvas_->RefreshNow();
-    const KTString type = GetAppObject().GetTypeName();
-    wxMessageBox(ToWx("Your changes to the geometry of the " + type +
-                      " could not be made\nbecause they would have left it invalid."),
-                 ktGetSheetTitle(GetAppObject()), wxOK | wxICON_ERROR | wxCENTRE, canvas_);
 }

@@ -121,7 +121,6 @@ protected:
     /// Notes the view's present area for the next repaint of its canvas.
     void Invalidate();
     /// Tells the user that the object has taken back its last change, if it has.
-    void ReportRejectedChange();
 
 private:
     /// Takes the view along when its object is deleted without having been removed.

@@ -22,7 +22,7 @@ inline std::vector<PointT<double>> uiGetVertexHandles(const ktAppPlacedObject& p
     return handles;
 }
 
-/// One gesture that moves, duplicates or removes a vertex. It changes the polygon live and never leaves it invalid.
+/// One gesture that moves, duplicates or removes a vertex. It changes the polygon live and makes no valid one invalid.
 /// An Outline has SetVertex, InsertVertex and RemoveVertex, and may be the polygon itself.
 template <class Outline>
 class uiVertexDrag {
@@ -38,7 +38,7 @@ public:
           state_(duplicate ? kToBeDuplicated : kMoved) {
         if (!remove || polygon.GetNumVertices() <= 3) return;
         outline.RemoveVertex(vertex);
-        if (polygon.IsGeometryValid())
+        if (IsAcceptable())
             state_ = kRemoved;
         else
             outline.InsertVertex(vertex, start_);
@@ -51,7 +51,7 @@ public:
         if (state_ == kToBeDuplicated) return Duplicate(local);
         const Point previous = polygon_.GetVertex(vertex_);
         outline_.SetVertex(vertex_, local);
-        if (!polygon_.IsGeometryValid()) outline_.SetVertex(vertex_, previous);
+        if (!IsAcceptable()) outline_.SetVertex(vertex_, previous);
     }
 
     /// The statement that repeats the gesture; empty when it has changed nothing. What that would do twice is undone.
@@ -70,6 +70,9 @@ public:
 private:
     enum State { kMoved, kToBeDuplicated, kDuplicated, kRemoved };
 
+    /// Also when the polygon was invalid before the gesture.
+    bool IsAcceptable() const { return !wasValid_ || polygon_.IsGeometryValid(); }
+
     /// The new vertex goes into the side towards which the pointer has moved.
     void Duplicate(const Point& local) {
         if (DPointsAreEqual_(local, start_)) return;
@@ -80,13 +83,14 @@ private:
         };
         const int index = turnTo(next) > turnTo(ktGetDecrementInRange(vertex_, 1, n)) ? vertex_ : next;
         outline_.InsertVertex(index, local);
-        if (!polygon_.IsGeometryValid()) return outline_.RemoveVertex(index);
+        if (!IsAcceptable()) return outline_.RemoveVertex(index);
         vertex_ = index;
         state_ = kDuplicated;
     }
 
     const ktAppPlacedObject& polygon_;
     Outline& outline_;
+    bool wasValid_ = polygon_.IsGeometryValid();
     int vertex_;  ///< the duplicate, once there is one
     Point start_;
     State state_;

@@ -14,7 +14,7 @@ template <class T>
 class RangedProperty : public KTPropParam<T> {
 public:
     RangedProperty(const char* name, const char* help, const char* units, ktParameter<T>& number,
-                   ktNameSpace* nameSpace, ktValueRange range)
+                   ktNameSpace* nameSpace, ktLimits range)
         : KTPropParam<T>(name, help, units, false, &number, nameSpace), nameSpace_(nameSpace), range_(range) {}
 
     wxString CheckEntry(const wxPropCellValue& value) const override {
@@ -22,13 +22,13 @@ public:
         const wxString text = value.GetString();
         ktParameter<T> entered;
         entered.SetValueOrExpression(nameSpace_, FromWx(text.substr(0, text.find(" = "))));
-        if (!entered.GetFault().Empty() || ktIsInRange(entered.GetValue(), range_)) return {};
-        return wxString::Format("The number must be %s.", ktDescribeRange(range_));
+        if (!entered.GetFault().Empty() || range_.Admit(entered.GetValue())) return {};
+        return wxString::Format("The number must be %s.", range_.Describe().Chars());
     }
 
 private:
     ktNameSpace* nameSpace_;
-    ktValueRange range_;
+    ktLimits range_;
 };
 
 class RowPopUp : public PopEditor {
@@ -53,7 +53,7 @@ Row* AddRow(ktPropertyRows& rows, ktParameterSet& set, const ktParameterRow& row
             const KTString& note) {
     const ktParameterSet::Value& value = set.GetDeclared(PublishedName(row.name));
     const KTString name = prefix + row.name;
-    const KTString range = ktDescribeRange(value.range);
+    const KTString range = value.range.Describe();
     const KTString help = value.description + note + (range.Empty() ? "" : "; " + range);
     const auto add = [&]<class T>(T* variable) -> Row* {
         if constexpr (std::same_as<T, KTObject>)
@@ -74,12 +74,12 @@ Row* AddRow(ktPropertyRows& rows, ktParameterSet& set, const ktParameterRow& row
 
 template <class T>
 Row* ktAddRangedRow(ktPropertyRows& rows, const char* name, const char* help, ktParameter<T>& number, const char* units,
-                    ktNameSpace* nameSpace, ktValueRange range) {
+                    ktNameSpace* nameSpace, ktLimits range) {
     return rows.AddProp(std::make_unique<RangedProperty<T>>(name, help, units, number, nameSpace, range));
 }
 
 template Row* ktAddRangedRow(ktPropertyRows&, const char*, const char*, ktParameter<double>&, const char*, ktNameSpace*,
-                             ktValueRange);
+                             ktLimits);
 
 Row* ktAddRow(ktPropertyRows& rows, ktParameterSet& set, const ktParameterRow& row) {
     return AddRow(rows, set, row, "", "");

@@ -26,7 +26,7 @@ void ktAddRows(ktPropertyRows& rows, ktParameterSet& part, std::initializer_list
 /// Takes a number in the range, or an expression that gives one now.
 template <class T>
 wxPropEditorRow* ktAddRangedRow(ktPropertyRows& rows, const char* name, const char* help, ktParameter<T>& number,
-                                const char* units, ktNameSpace* nameSpace, ktValueRange range);
+                                const char* units, ktNameSpace* nameSpace, ktLimits range);
 
 /// A row with a button for what does not fit into a cell. `summary` gives its text. `edit` gets the window and the
 /// place for its own, and answers whether anything was changed.

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "common/commands/callchecks.h"
 #include "structure/document/fsdevice.h"
 #include "structure/paths/fsarc.h"
 #include "structure/paths/fspath.h"
@@ -132,7 +133,8 @@ constexpr AddCommand kAddCommands[] = {
 };
 
 ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCommandArgList& call) {
-    if (!command.Takes(call.nargs() - kNumCommonArguments)) return nullptr;
+    const auto refuse = [](const char* reason) { return ktRefuseCall(reason), nullptr; };
+    if (!command.Takes(call.nargs() - kNumCommonArguments)) return refuse("wrong number of arguments");
     const int layer = call[1];
     const double z = call[2], x = call[3], angle = call[4];
     std::vector<double> settings;
@@ -140,11 +142,8 @@ ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCo
     if (error) return nullptr;
 
     std::unique_ptr<FsShape> shape = command.make(settings);
-    if (!shape) {
-        wlprintf("%s: the geometry is invalid, so nothing was added\n", command.name);
-        return nullptr;
-    }
-    if (!structure.AcceptsObjectLayer(*shape, layer)) return nullptr;
+    if (!shape) return refuse("the geometry is invalid, so nothing was added");
+    if (!structure.AcceptsObjectLayer(*shape, layer)) return refuse("the layer cannot hold such a shape");
     shape->SetParent(&structure);
     shape->SetObjectLayerIndex(layer);
     shape->SetPosition(z, x, angle);

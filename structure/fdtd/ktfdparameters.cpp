@@ -32,10 +32,10 @@ ktFDParameters::ktFDParameters() {
     AdoptMember(scanner);
     DeclareChoice("discretisation", &discretisation, {1, 2},
                   "1 for optimised discretisation or 2 for regular discretisation");
-    Declare("resolution", &resolution, "resolution in " + ktMicronsString, ktValueRange::kPositive);
+    Declare("resolution", &resolution, "resolution in " + ktMicronsString, ktPositive);
     Declare("priority", &priority,
             "0 to prioritise uniform triangle size through 1 to prioritise large angles when generating mesh");
-    Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString, ktValueRange::kPositive);
+    Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString, ktPositive);
     for (std::size_t i = 0; i < sides.size(); ++i)
         DeclareChoice(
             KTString("boundaryconditions") + kSides[i].name, &sides[i].boundaryCondition, {1, 2},
@@ -43,7 +43,7 @@ ktFDParameters::ktFDParameters() {
     for (std::size_t i = 0; i < sides.size(); ++i)
         Declare(KTString("pmlthickness") + kSides[i].name, &sides[i].pmlThickness,
                 ktFormat("thickness of Perfect Matched Layer %s of the device in ", kSides[i].place) + ktMicronsString,
-                ktValueRange::kNotNegative);
+                ktNotNegative);
     Declare("", &scanner, "scanner parameters");
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
@@ -133,7 +134,7 @@ void ktFDTDMaterialParamsDatabase::OnPublish() {
 }
 
 void ktFDTDMaterialParamsDatabase::AddMaterialCommand(KTCommandArgList& call) {
-    if (call.nargs() < 1 || call.nargs() > 3) return;
+    if (!ktCheckCount(call, 1, 3)) return;
     auto entry = std::make_unique<ktFDTDMaterialParameters>();
     ktMaterialRef& material = entry->material;
     material.SetName(call[1].Text());

@@ -112,7 +112,6 @@ ktFDTDModel& ktFDTDPoleModel::AppendPole() {
 }
 
 void ktFDTDPoleModel::SetNumPoles(int count) {
-    if (count == GetNumPoles()) return;
     if (count < 0 || count > kMaxPoles) return error.set("The number of poles must be from 0 to %d.\n", kMaxPoles);
     const ktChange change(*this);
     while (GetNumPoles() < count) AppendPole();

@@ -1,5 +1,6 @@
 #include "structure/fdtd/ktfdtdparams.h"
 
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(ktActiveFdtdParameters, ktAppObject)
@@ -113,20 +114,20 @@ void ktFDTDParameters::DeclareGrid() {
     Declare("centralwavelength", &centralWavelength,
             "wavelength used for material calculations and sensor corrections in " + ktMicronsString +
                 ", or zero to use the excitor wavelength",
-            ktValueRange::kNotNegative);
+            ktNotNegative);
     DeclareChoice("gridtype", &gridType, {1, 2},
                   "1 to match a lattice in the device or 2 to use a square grid regardless");
-    Declare("gridspacing", &gridSpacing, "grid spacing in " + ktMicronsString, ktValueRange::kPositive);
+    Declare("gridspacing", &gridSpacing, "grid spacing in " + ktMicronsString, ktPositive);
 }
 
 void ktFDTDParameters::DeclareBoundaries() {
     const KTString thicknessHelp = "thickness of Perfect Matched Layer in grid cells";
-    Declare("pmlthickness", &pmlThickness, thicknessHelp, ktValueRange::kNotNegative);
+    Declare("pmlthickness", &pmlThickness, thicknessHelp, ktNotNegative);
     DeclareChoice(
         "pmlstructure", &pmlStructure, {1, 2},
         "1 to match the structure of the PML to the edges of the device or 2 to extend the structure of the device "
         "into the PML");
-    Declare("pmlfactor", &pmlFactor, "Perfect Matched Layer factor");
+    Declare("pmlfactor", &pmlFactor, "Perfect Matched Layer factor", ktLimits{1});
     Declare("pmlexponent", &pmlExponent, "Perfect Matched Layer exponent");
     DeclareChoice("boundarycondition", &boundaryCondition, {kElectric, kPeriodic}, kBoundaryHelp);
     for (std::size_t i = 0; i < sides.size(); ++i) {
@@ -135,7 +136,7 @@ void ktFDTDParameters::DeclareBoundaries() {
         Declare(names.flag, &sides[i].overridden,
                 "1 to override the PML thickness and boundary condition in " + names.direction +
                     " or 0 to use the defaults");
-        Declare(names.thickness, &sides[i].pmlThickness, thicknessHelp + where, ktValueRange::kNotNegative);
+        Declare(names.thickness, &sides[i].pmlThickness, thicknessHelp + where, ktNotNegative);
         DeclareChoice(names.condition, &sides[i].boundaryCondition, {kElectric, kPeriodic}, kBoundaryHelp + where);
     }
 }
@@ -143,9 +144,9 @@ void ktFDTDParameters::DeclareBoundaries() {
 void ktFDTDParameters::DeclareMaterials() {
     const KTString limit = " wavelength for which epsilon is modelled in dispersive materials in " + ktMicronsString;
     Declare("minwavelength", &minWavelength, "minimum" + limit + ", or zero to use 0.875 times the central wavelength",
-            ktValueRange::kNotNegative);
+            ktNotNegative);
     Declare("maxwavelength", &maxWavelength, "maximum" + limit + ", or zero to use 1.125 times the central wavelength",
-            ktValueRange::kNotNegative);
+            ktNotNegative);
     Declare("mixingtolerance", &mixingTolerance,
             "percentage tolerance with which different materials in the same grid cell are mixed");
     Declare("epsilontolerance", &epsilonTolerance,
@@ -160,10 +161,9 @@ void ktFDTDParameters::DeclareMaterials() {
 
 void ktFDTDParameters::DeclareSensors() {
     Declare("sensorminwavelength", &sensorMinWavelength,
-            "minimum wavelength for plotting sensor fields and fluxes, or zero for no minimum",
-            ktValueRange::kNotNegative);
+            "minimum wavelength for plotting sensor fields and fluxes, or zero for no minimum", ktNotNegative);
     Declare("sensortimeundersample", &sensorTimeUndersample,
-            "number of time steps between successive samples of field in sensors", ktValueRange::kPositive);
+            "number of time steps between successive samples of field in sensors", ktPositive);
     Declare("sensorintegrateflux", &sensorIntegrateFlux,
             "1 to integrate flux through sensors over the FDTD calculation or 0 otherwise");
     Declare("sensorspectrumrange", &sensorSpectrumRange,
@@ -278,7 +278,6 @@ bool ktFDTDParameters::ReadPml(TextBlock& in) {
             "Invalid PML structure: %d\n   in PML parameters: %s   PML structure must be 1 or 2\n"
             "   setting to default\n",
             std::exchange(pmlStructure, 1), in.getLastLine());
-    if (pmlFactor.IsValue() && pmlFactor.GetValue() < 1) pmlFactor = 1.0;
     return true;
 }
 
@@ -394,7 +393,12 @@ bool ktFDTDParameters::ReadLastBlocks(TextBlock& in) {
     if (in.getMinorVer() == kOnlyWithCluster && !TextBlock().LoadBlock(in))
         return ktRefuseLine("Missing cluster parameters: %s", in.getLastLine());
     // Bad carrier settings have been reported, and do not cost the document.
-    for (TextBlock block; !in.EOB() && !error;)
-        if (block.LoadBlock(in) && block.IsType(active.kBlockType)) active.ReadBlock(block);
+    for (TextBlock block; !in.EOB() && !error;) {
+        if (!block.LoadBlock(in)) continue;
+        if (block.IsType(active.kBlockType))
+            active.ReadBlock(block);
+        else if (!ktCheckBlockType(block, getClassName()))
+            return false;
+    }
     return true;
 }

@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "common/commands/statement.h"
+#include "common/commands/valuelimits.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
@@ -40,12 +41,12 @@ bool AreNearlyEqual(const ktParameter<double>& a, const ktParameter<double>& b) 
 
 }  // namespace
 
-void ktParameterSet::Declare(KTString name, Address value, KTString description, ktValueRange range) {
+void ktParameterSet::Declare(KTString name, Address value, KTString description, ktLimits range) {
     values_.push_back({std::move(name), value, std::move(description), range});
 }
 
 void ktParameterSet::DeclareChoice(KTString name, int* code, ktChoice choice, KTString description) {
-    values_.push_back({std::move(name), code, std::move(description), ktValueRange::kAny, choice});
+    values_.push_back({std::move(name), code, std::move(description), {}, choice});
 }
 
 const ktParameterSet::Value& ktParameterSet::GetDeclared(std::string_view name) const {
@@ -68,25 +69,17 @@ void ktParameterSet::OnPublish() {
 
 void ktParameterSet::PublishValues() {
     for (const Value& each : values_) {
+        const auto publish = [&]<class T>(T* value) {
+            if constexpr (kHasRange<T>)
+                ktPublishInRange(*this, each.name, *value, each.range, each.description);
+            else
+                PublishVar(each.name, *value, each.description);
+        };
         if (each.choice.last > 0)
             ktPublishChoice(*this, each.name, *std::get<int*>(each.address), each.choice, each.description);
         else
-            std::visit([&](auto* value) { PublishVar(each.name, *value, each.description); }, each.address);
+            std::visit(publish, each.address);
     }
-}
-
-void ktParameterSet::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    const auto assign = [&] { ktAppObject::SetParam(element, value, path); };
-    const auto isMeant = [&](const void* variable) { return variable == element.getScalarPtr(); };
-    const auto declared =
-        std::ranges::find_if(values_, [&](const Value& each) { return std::visit(isMeant, each.address); });
-    if (declared == values_.end()) return assign();
-    WithValue(*declared, [&]<class T>(T& variable) {
-        if constexpr (kHasRange<T>)
-            ktAssignInRange(*this, declared->name, variable, declared->range, assign);
-        else
-            assign();
-    });
 }
 
 // Copies

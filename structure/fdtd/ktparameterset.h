@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editor/objects/choice.h"
+#include "editor/objects/ktappobject.h"
 #include "structure/fdtd/valuerange.h"
 
 /// A document object that consists of named values. Its constructor declares each once; it is then published, copied
@@ -18,7 +19,7 @@ public:
         KTString name;
         Address address;
         KTString description;
-        ktValueRange range = ktValueRange::kAny;
+        ktLimits range = {};
         ktChoice choice{};  ///< of a code; else its last is 0
     };
 
@@ -27,7 +28,6 @@ public:
     /// Makes it equal to a new object of its class.
     void SetDefaults();
 
-    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool IsExpressionFree() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool AcceptsVersion(int major, int minor) const override;
@@ -36,7 +36,7 @@ protected:
     enum class Comparison { kExact, kTolerant };
 
     /// Statements cannot bring a number out of its range, nor can records.
-    void Declare(KTString name, Address value, KTString description, ktValueRange range = ktValueRange::kAny);
+    void Declare(KTString name, Address value, KTString description, ktLimits range = {});
     void DeclareChoice(KTString name, int* code, ktChoice choice, KTString description);
     void OnPublish() override;
     /// Without the commands of all document objects, for a set whose members appear among its owner's.

@@ -1,5 +1,6 @@
 // The commands by which a structure document gets its instruments.
 
+#include "common/commands/callchecks.h"
 #include "structure/document/fsdevice.h"
 #include "structure/instruments/ktdipoleexcitor.h"
 #include "structure/instruments/ktelectricalsource.h"
@@ -18,12 +19,13 @@ struct Place {
 /// Null, and nothing is added, when the layer does not exist or the geometry would be invalid.
 ktAppObject* Add(ktDevice& document, std::unique_ptr<ktInstrument> instrument, const Place& place) {
     ktPhysicalLayer* layer = document.GetPhysicalLayerList()->GetLayer(place.layer);
-    if (!layer && place.layer >= 1) return nullptr;
+    const auto refuse = [](const char* reason) { return ktRefuseCall(reason), nullptr; };
+    if (!layer && place.layer >= 1) return refuse("there is no such physical layer");
     instrument->SetParent(&document);
     instrument->SetPosition(place.z, place.x, place.angle);
     instrument->SetSize2D(place.sizeZ, place.sizeX);
     if (layer) instrument->SetYRangeToLayer(layer);
-    if (!instrument->IsGeometryValid()) return nullptr;
+    if (!instrument->IsGeometryValid()) return refuse("the geometry would be invalid");
 
     const ktChange change(document);
     const bool isFirstSensor = dynamic_cast<ktSensor*>(instrument.get()) && document.GetNumSensors() == 0;

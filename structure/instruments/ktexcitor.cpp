@@ -1,5 +1,6 @@
 #include "structure/instruments/ktexcitor.h"
 
+#include "common/commands/valuelimits.h"
 #include "common/text/numbertext.h"
 #include "structure/instruments/instrumentrecords.h"
 
@@ -127,8 +128,8 @@ void ktExcitor::CheckWidthSpec(const TextBlock& in) {
 
 void ktExcitor::OnPublish() {
     ktInstrument::OnPublish();
-    PublishVar("wavelength", wavelength,
-               "nominal wavelength of the excitor in FDTD calculations in " + ktMicronsString);
+    ktPublishInRange(*this, "wavelength", wavelength, ktPositive,
+                     "nominal wavelength of the excitor in FDTD calculations in " + ktMicronsString);
     ktPublishChoice(
         *this, "timeenvshape", timeEnvShape, kShapeField.codes,
         "shape of the time envelope in FDTD calculations (1 for CW, 2 for sinusoidal rise, 3 for sinusoidal "

@@ -167,17 +167,8 @@ bool ktInstrument::UsesPhysicalLayer(const ktPhysicalLayer& layer) const {
 
 // The wavelength
 
-void ktInstrument::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    const auto assign = [&] { ktAppPlacedObject::SetParam(element, value, path); };
-    ktParameter<double>* wavelength = GetWavelength();
-    if (wavelength && element.getScalarPtr() == wavelength)
-        ktAssignInRange(*this, "wavelength", *wavelength, ktValueRange::kPositive, assign);
-    else
-        assign();
-}
-
 void ktInstrument::CheckWavelengthRead() {
-    ktKeepInRange<double>("wavelength", *GetWavelength(), ktValueRange::kPositive, kUsualWavelength);
+    ktKeepInRange<double>("wavelength", *GetWavelength(), ktPositive, kUsualWavelength);
 }
 
 // Validity, snapshots and copies

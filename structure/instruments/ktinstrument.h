@@ -52,8 +52,6 @@ public:
     void SetYRangeToLayer(ktPhysicalLayer* layer);
     bool UsesPhysicalLayer(const ktPhysicalLayer& layer) const override;
 
-    /// A wavelength stays greater than 0.
-    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool ChecksGeometry() const override { return true; }
     bool IsGeometryValid() const override;
     bool IsExpressionFree() const override;

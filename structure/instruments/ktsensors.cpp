@@ -1,5 +1,6 @@
 #include "structure/instruments/ktsensors.h"
 
+#include "common/commands/valuelimits.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/document/ktdevice.h"
 #include "structure/instruments/instrumentrecords.h"
@@ -137,7 +138,7 @@ bool ktModeSensorZX::ReadModeLines(TextBlock& in) {
 
 void ktModeSensorZX::OnPublish() {
     ktSensorZX::OnPublish();
-    PublishVar("wavelength", wavelength, "nominal wavelength in " + ktMicronsString);
+    ktPublishInRange(*this, "wavelength", wavelength, ktPositive, "nominal wavelength in " + ktMicronsString);
     ktPublishChoice(*this, "modesolver", mode.solver, ktModeSolverField.codes, ktModeSettings::kSolverHelp);
     ktPublishChoice(*this, "polarisation", polarisation, ktLayerPolarisationField.codes, kLayerPolarisationHelp);
     PublishVar("modeorder", mode.order, "mode order (0 for fundamental mode)");

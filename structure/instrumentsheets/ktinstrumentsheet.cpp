@@ -39,7 +39,7 @@ ktNameSpace* ktInstrumentPropEditor::GetNameSpace() const {
 }
 
 void ktInstrumentPropEditor::AddWavelength(const char* help, ktParameter<double>& wavelength) {
-    ktAddRangedRow(*this, "Wavelength", help, wavelength, ktMicronsString, GetNameSpace(), ktValueRange::kPositive);
+    ktAddRangedRow(*this, "Wavelength", help, wavelength, ktMicronsString, GetNameSpace(), ktPositive);
 }
 
 wxPropEditorRow* ktInstrumentPropEditor::AddChoice(const char* name, const char* help, int& code, const char* labels) {

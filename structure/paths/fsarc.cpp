@@ -5,6 +5,7 @@
 #include "common/geometry/ellipses.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 #include "structure/paths/outlinepieces.h"
 
@@ -23,11 +24,11 @@ FsArc::FsArc() {
 // Setters
 
 void FsArc::SetRadius(double newRadius) {
-    Edit([&] { radius = std::abs(newRadius) < kLeastSize ? kLeastSize : newRadius; });
+    Edit([&] { ktChangeValue(radius, std::abs(newRadius) < kLeastSize ? kLeastSize : newRadius); });
 }
 
 void FsArc::SetArcAngle(double angle) {
-    Edit([&] { arcAngle = std::clamp(angle, 0.0, 360.0); });
+    Edit([&] { ktChangeValue(arcAngle, std::clamp(angle, 0.0, 360.0)); });
 }
 
 void FsArc::SetRadiusArcAngle(double newRadius, double angle) {
@@ -35,7 +36,7 @@ void FsArc::SetRadiusArcAngle(double newRadius, double angle) {
 }
 
 void FsArc::SetPathWidth(double width) {
-    Edit([&] { pathWidth = std::max(std::min(width, 2 * std::abs(radius)), kLeastSize); });
+    Edit([&] { ktChangeValue(pathWidth, std::max(std::min(width, 2 * std::abs(radius)), kLeastSize)); });
 }
 
 bool FsArc::IsGeometryValid() const {

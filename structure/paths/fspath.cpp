@@ -3,8 +3,10 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/commands/callchecks.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 #include "structure/paths/outlinepieces.h"
 #include "wx/wglib/roots/zbrent.h"
@@ -44,7 +46,7 @@ FsPath::FsPath() {
 // Setters
 
 void FsPath::SetLengthOffset(double newLength, double newOffset) {
-    Edit([&] { length = std::max(newLength, kLeastSize), offset = newOffset; });
+    Edit([&] { ktChangeValue(length, std::max(newLength, kLeastSize)), ktChangeValue(offset, newOffset); });
 }
 
 void FsPath::SetLengthOffsetFacet2Angle(double newLength, double newOffset, double angle) {
@@ -64,19 +66,19 @@ void FsPath::SetWidths(double atEnd1, double atEnd2) {
 }
 
 void FsPath::SetWidth1(double width) {
-    Edit([&] { width1 = std::max(width, kLeastSize); });
+    Edit([&] { ktChangeValue(width1, std::max(width, kLeastSize)); });
 }
 
 void FsPath::SetWidth2(double width) {
-    Edit([&] { width2 = std::max(width, kLeastSize); });
+    Edit([&] { ktChangeValue(width2, std::max(width, kLeastSize)); });
 }
 
 void FsPath::SetFacet1Angle(double angle) {
-    Edit([&] { facet1Angle = ReducedFacetAngle(angle); });
+    Edit([&] { ktChangeValue(facet1Angle, ReducedFacetAngle(angle)); });
 }
 
 void FsPath::SetFacet2Angle(double angle) {
-    Edit([&] { facet2Angle = ReducedFacetAngle(angle); });
+    Edit([&] { ktChangeValue(facet2Angle, ReducedFacetAngle(angle)); });
 }
 
 // Edges and corners
@@ -286,9 +288,10 @@ void FsPath::OnPublish() {
                    "( z, x, length, offset, facet1angle ): set the path position, length, offset of end 2 from end 1 "
                    "and angle of facet 1");
     const auto setWidth = [this](KTCommandArgList& call) {
-        if (call.nargs() != 1 && call.nargs() != 2) return;
+        if (!ktCheckCount(call, 1, 2)) return;
         const double atEnd1 = call[1], atEnd2 = call[call.nargs()];
-        if (!error) SetWidths(atEnd1, atEnd2);
+        if (!(atEnd1 > 0 && atEnd2 > 0)) return ktRefuseCall("a width must be positive");
+        SetWidths(atEnd1, atEnd2);
     };
     PublishFunction("setwidth", setWidth, "( width1, width2 ): set the width of the path" + inMicrons);
     PublishCommand("setwidth1", &FsPath::SetWidth1, "( width1 ): set the width of the path at end 1" + inMicrons);

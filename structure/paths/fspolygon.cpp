@@ -6,6 +6,7 @@
 
 #include "common/commands/statement.h"
 #include "common/geometry/polygonshapes.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 #include "editor/objects/diffscript.h"
 #include "editor/placed/ktplacedshape.h"
@@ -43,7 +44,9 @@ std::optional<FsPolygon::Vertex> FsPolygon::ParseVertex(const KTString& z, const
 
 void FsPolygon::SetVertex(int i, const ktPlanPoint& point) {
     const ktChange change(*this);
-    vertices_.at(i - 1) = {point.x, point.y};
+    Vertex& vertex = vertices_.at(i - 1);
+    ktChangeValue(vertex.z, point.x);
+    ktChangeValue(vertex.x, point.y);
 }
 
 void FsPolygon::SetVertex(int i, const KTString& z, const KTString& x) {

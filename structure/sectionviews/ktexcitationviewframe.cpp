@@ -11,6 +11,7 @@
 #include "structure/sectionviews/uidesignsection.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -54,8 +55,7 @@ void ktExcitationViewFrame::Open(wxFrame& plan, ktProfileExcitor& excitor) {
 }
 
 ktExcitationViewFrame::ktExcitationViewFrame(wxFrame& plan, ktProfileExcitor& excitor)
-    : wxFrame(&plan, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize,
-              wxDEFAULT_FRAME_STYLE | wxFRAME_NO_TASKBAR | wxFRAME_FLOAT_ON_PARENT),
+    : wxFrame(&plan, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, ktFrameStyle(&plan)),
       excitor_(&excitor),
       excitorId_(excitor.GetId()) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);

@@ -6,6 +6,7 @@
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/simpleshapes.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(FsRectangle, FsShape)
@@ -68,7 +69,7 @@ bool FsRectangle::MoveSide(int side, const ktPlanPoint& point, double leastSizeZ
 
     const ktPlanPoint centre = placement_.ToAbs(ktGetPointAlong({}, outward, (after - before) / 2));
     const ktChange change(*this);
-    size = after;
+    ktChangeValue(size, after);
     SetPositionZX(centre.x, centre.y);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "common/geometry/rectangles.h"
 #include "common/geometry/simpleshapes.h"
 #include "common/numbers/constants.h"
+#include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(FsEllipse, FsShape)
@@ -144,7 +145,7 @@ FsTruncatedEllipsoidZX::FsTruncatedEllipsoidZX() {
 
 void FsTruncatedEllipsoidZX::SetTruncationZ(double z) {
     const ktChange change(*this);
-    truncationZ = z;
+    ktChangeValue(truncationZ, z);
 }
 
 double FsTruncatedEllipsoidZX::GetExtentZ() const {
@@ -247,7 +248,7 @@ void FsTruncatedEllipsoidY::SetUpward(bool up) {
 
 void FsTruncatedEllipsoidY::SetTruncationY(double y) {
     const ktChange change(*this);
-    truncationY = y;
+    ktChangeValue(truncationY, y);
 }
 
 double FsTruncatedEllipsoidY::GetFootprintScale() const {

@@ -1,5 +1,6 @@
 #include "structure/shapes/fsshape.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
@@ -199,7 +200,7 @@ bool FsShape::WarnOfInvalidGeometry(const char* subject, const TextBlock& in) co
 // Commands
 
 void FsShape::PrepareForUseCommand(KTCommandArgList& call) {
-    if (call.nargs() != 1 && call.nargs() != 2) return;
+    if (!ktCheckCount(call, 1, 2)) return;
     const ktChange change(*this);
     SetGradingFilePath(call[1].Text());
     if (call.nargs() == 2) SetResizeToGradingFile(FlagFrom(call[2].Text(), resizeToGradingFile));
@@ -225,7 +226,8 @@ void FsShape::OnPublish() {
     PublishCommand("setobjectlayerindex", &FsShape::SetObjectLayerIndex,
                    "( index ): set the index of the object layer of the shape");
     PublishFunction("prepareforuse", &FsShape::PrepareForUseCommand,
-                    "file should contain numbers between 0 and 1 only, Mask2DRIX and Mask2DGradedRix define the range "
+                    "( filepath[, resizetogradingfile] ): file should contain numbers between 0 and 1 only, Mask2DRIX "
+                    "and Mask2DGradedRix define the range "
                     "(applies only if the shape is positive and in a graded mask layer)");
     PublishCommand(
         "setresizetogradingfile",
@@ -234,7 +236,7 @@ void FsShape::OnPublish() {
             SetResizeToGradingFile(FlagFrom(flag, resizeToGradingFile));
             PrepareForUse();
         },
-        "true to resize the shape to fit dimentions from the grading file");
+        "( flag ): true to resize the shape to fit dimensions from the grading file");
     PublishCommand(
         "setsubgridregion",
         [this](const KTString& factor, const KTString& z, const KTString& x, const KTString& y) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/geometry/vectors.h"
+#include "common/parameters/changevalue.h"
 #include "common/polygons/lineintersections.h"
 #include "common/records/recordline.h"
 #include "editor/placed/ktplacedshape.h"
@@ -20,7 +21,7 @@ bool IsSize(double value) {
 }
 
 void SetMagnitude(ktParameter<double>& size, double value) {
-    if (std::abs(value) != ktUnchanged) size = std::abs(value);
+    if (std::abs(value) != ktUnchanged) ktChangeValue(size, std::abs(value));
 }
 
 }  // namespace
@@ -61,10 +62,10 @@ void FsSizedShape::SetSize3D(double z, double x, double y) {
 
 void FsSizedShape::SetPositionAndSize(double z, double x, double newSizeZ, double newSizeX) {
     const ktChange change(*this);
-    placement_.z = z;
-    placement_.x = x;
-    sizeZ = newSizeZ;
-    sizeX = newSizeX;
+    ktChangeValue(placement_.z, z);
+    ktChangeValue(placement_.x, x);
+    ktChangeValue(sizeZ, newSizeZ);
+    ktChangeValue(sizeX, newSizeX);
 }
 
 void FsSizedShape::TakeSizesOf(ktAppPlacedShapeObject& obsolete, int outlineType) {

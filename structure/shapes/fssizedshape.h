@@ -5,7 +5,7 @@
 #include "structure/shapes/fsshape.h"
 
 /// A convex shape that is given by its full sizes: the base of the boxes and the ellipses. A body is centred on its y
-/// position. The setters of sizes drop the sign, and an expression.
+/// position. The setters of sizes drop the sign, and an expression that gives another value.
 class FsSizedShape : public FsShape {
 public:
     FsSizedShape();

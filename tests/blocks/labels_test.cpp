@@ -25,6 +25,7 @@ TEST_F(Labels, AreNumberedBySideAndGoWithTheirTerminal) {
     EXPECT_EQ(Texts(), "L1|C1|R1|L2|");
     for (const char* place : {"setportlabel(3,1)", "setportlabel(2,5)", "setcontactlabel(2,1)", "setportlabel(0,0)"})
         EXPECT_THAT(FailureOf(std::string("labels.") + place), HasSubstr("has no")) << place;
+    EXPECT_EQ(FailureOf("labels.label1.side=7"), "\"labels.label1.side\" must be from 1 to 2, not 7\n");
 
     Do("m.removeobject(1)");
     EXPECT_EQ(Texts(), "R1|L1|");

@@ -1,8 +1,15 @@
+#include <array>
+#include <fstream>
+
 #include "blocks.h"
 #include "circuit/blocks/vqbb.h"
+#include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbblibproject.h"
 #include "circuit/blocks/vqbblibrarylist.h"
+#include "circuit/sections/vqdispwgsection.h"
 #include "circuit/sections/vqwgsection.h"
+#include "common/files/ktfiles.h"
+#include "wx/wglib/guides/wguide.h"
 
 namespace {
 
@@ -31,6 +38,8 @@ TEST_F(BlockLibraries, RefusedSettingsChangeNothing) {
         {"lib.setversion(-1)", "Version number must be > 0.\n"},
         {"b.setversion(-1)", "Version number must be > 0.\n"},
         {"b.setversion(two)", "parse error"},
+        {"b.setversion(2,3)", "too many arguments: setversion( version )"},
+        {"lib.setversion()", "insufficient arguments"},
         {"b.setsymbolsizez(0.4)", "SymbolSizeZ was too small, minimum allowed value is 0.5.\n"},
         {"b.setsymbolsizex(0)", "SymbolSizeX was too small"},
         {"b.setobjbitmap(none.bmp)", "none.bmp\nFile is non-existent or invalid.\n"},
@@ -38,7 +47,6 @@ TEST_F(BlockLibraries, RefusedSettingsChangeNothing) {
         {"m.addbbref(1,0,0,1)", "building blocks cannot contain building block references"},
     };
     for (const auto& [statement, failure] : cases) EXPECT_THAT(FailureOf(statement), HasSubstr(failure));
-    Do("b.setversion(2,3); lib.setversion()");
     EXPECT_EQ(SavedLibrary(), before);
 }
 
@@ -102,6 +110,22 @@ TEST_F(BlockLibraries, TheDatabaseTakesNoLibraryThatLacksALine) {
     EXPECT_EQ(VqBBDatabase::GetNumLibraries(), 0);
 }
 
+TEST_F(BlockLibraries, CircuitsFindWhatWasComputedInsideABlock) {
+    DrawDelayLine();
+    Do("m.adddispwgsection(1,8,0); b.subnodes[1].addsubnode(rwguideNode,G)");
+    const auto statesOf = [](VqBB& block) {
+        VqDispWGSection& section = *block.GetDevice()->GetAll<VqDispWGSection>().front();
+        WGuide& guide = *block.FindWaveguideNode("G");
+        return std::array<std::string, 2>{section.dispmodel.GetSFHandler().RegisterSFHandle(DispModel::kStateName),
+                                          guide.sfHandler.RegisterSFHandle("modes")};
+    };
+    for (const std::string& file : statesOf(At<VqBB>("b"))) std::ofstream(file) << "computed";
+    SavedLibrary();
+    VqBBDatabase::LoadLibraries();
+    for (const std::string& file : statesOf(*VqBBDatabase::GetLibProject(1)->GetBB(1)))
+        EXPECT_EQ(ReadBinaryFile(file.c_str()), "computed");
+}
+
 TEST_F(BlockLibraries, OneBadFileDoesNotKeepTheOthersOut) {
     folder.Write("a.bbl", Replaced(kFirstFormat, "2.5 //", "wide //"));
     folder.Write("b.bbl", "begin <VqBBLibProject(1.1)> \"cut\"\n");
@@ -123,6 +147,10 @@ TEST_F(BlockLibraries, OneBadFileDoesNotKeepTheOthersOut) {
     EXPECT_EQ(list.GetNumBBs(), 3);
     EXPECT_EQ(list.GetBB(3)->getName(), "Old");
     EXPECT_EQ(list.GetBB(4), nullptr);
+
+    for (const char* name : {"e.bbl", "Z.bbl", "d.bbl", "a1.bbl", "c.bbl"}) folder.Write(name, kFirstFormat);
+    EXPECT_THAT(VqBBDatabase::ListLibraryFiles(), testing::ElementsAre("C.BBL", "Z.bbl", "a.bbl", "a1.bbl", "b.bbl",
+                                                                       "c.bbl", "d.bbl", "e.bbl", "parts.bbl"));
 
     CircuitSettings.bbLibDirPath = ".";
     EXPECT_THAT(VqBBDatabase::ListLibraryFiles(), testing::IsEmpty());

@@ -45,7 +45,8 @@ TEST_F(BlockReferences, ShowTheLabelledTerminalsAndLeaveTheAuthorsTrialsOut) {
     Do("m.addpowersplitter(1,6,0); labels.setportlabel(2,3); labels.label4.side=1; m.addlink(1,1,2,2,1)");
     Do("m.addcurrdrive(1,1,1); m.addmonitor(1,2,2); m.addoptosource(1,1,1); b.setsymbolsizex(2)");
     Publish();
-    Do("c.vqdevice.addbbref(1,2,0,1); c.vqdevice.addbbref(1,6,0,1); c.vqdevice.addbbref(1,6,0,2)");
+    Do("c.vqdevice.addbbref(1,2,0,1); c.vqdevice.addbbref(1,6,0,1)");
+    EXPECT_THAT(FailureOf("c.vqdevice.addbbref(1,6,0,2)"), HasSubstr("no such building block"));
     ASSERT_EQ(At<VqDevice>("c.vqdevice").GetNumObjects(), 2);
 
     VqBBRef& reference = Reference(2);
@@ -78,6 +79,44 @@ TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     EXPECT_EQ(message, "Len is out of range\n");
     Do(Path(2) + ".bbrefvariables.len=2");
     EXPECT_TRUE(Reference(2).GetVariables().CheckRanges(message = ""));
+}
+
+TEST_F(BlockReferences, AValueNamesTheVariableOfTheProjectThatIsCalledAsItsOwn) {
+    Do("v.addbbvariable(half,2); v.setbbvariabledefault(half,Len/2)");
+    PlaceTwo();
+    Do("vars.addvariable(Len); vars.setvariable(Len,30); Ref& r = " + Path(1) + ".bbrefvariables; r.len=Len+100");
+    const auto expectLength = [&](int i) {
+        EXPECT_EQ(InnerLength(i), 130);
+        const auto& length = std::get<VqBBRefVariable<double>>(Reference(i).GetVariables().GetEditables()[0]);
+        EXPECT_EQ(length.value, 130) << "what its sheet shows";
+        const auto& half = std::get<VqBBRefVariable<double>>(Reference(i).GetVariables().GetEditables()[1]);
+        EXPECT_EQ(half.value, 65) << "of the block's own Len";
+    };
+    expectLength(1);
+    Saved();
+    Open();
+    Do("Ref& c = p.findnode(C); c.vqdevice.copyobjects(1); c.vqdevice.paste(0,3)");
+    expectLength(1);
+    expectLength(7);
+}
+
+TEST_F(BlockReferences, TheInsideAnswersButCannotBeChanged) {
+    PlaceTwo();
+    const std::string inside = Path(1) + ".bbrefdevice";
+    const auto record = [&] {
+        FBuff text;
+        Reference(1).GetDevice()->WriteBlock(text);
+        return std::string(text.Text());
+    };
+    const std::string before = record();
+    for (const char* command : {".removeobject(1)", ".objects[1].insertcouplingparms(1)", ".objects[1].length=5",
+                                ".objects[1].csmodel.insertconnection(1)", ".objects[1].setposition(1,1)"}) {
+        EXPECT_THAT(FailureOf(inside + command), HasSubstr("read only")) << command;
+        EXPECT_THAT(FailureOf("Ref& i = " + inside + "; i" + command), HasSubstr("read only")) << command;
+    }
+    EXPECT_EQ(record(), before);
+    EXPECT_EQ(Do(inside + ".objects[1].getobjectlayerindex()"), "1");
+    Do(inside + ".copyobjects(1)");
 }
 
 TEST_F(BlockReferences, SurviveSavingPastingAndUndoWithAllThatSitsOnThem) {
@@ -126,11 +165,13 @@ TEST_F(BlockReferences, AnEditedCopyGivesTheStatementsForItsVariables) {
 
 TEST_F(BlockReferences, ArePastedWithTheirValuesAfterTheirProjectHasClosedButOnlyWhereTheLibraryIsUsed) {
     PlaceTwo();
-    Do(Path(1) + ".bbrefvariables.len=2*x; c.vqdevice.copyobjects(1); m.paste(); p.close()");
+    Do(Path(1) + ".bbrefvariables.len=2*x; c.vqdevice.copyobjects(1)");
+    EXPECT_NE(FailureOf("m.paste()"), "");
+    Do("p.close()");
     EXPECT_EQ(At<VqDevice>("m").GetNumObjects(), 1);
 
     Do("app.addsubnode(vqEditorProject,Q); Ref& q = app.findnode(Q); q.addsubnode(VqDevice,C); Ref& c = q.subnodes[1]");
-    Do("c.vqdevice.paste()");
+    EXPECT_NE(FailureOf("c.vqdevice.paste()"), "");
     EXPECT_EQ(At<VqDevice>("c.vqdevice").GetNumObjects(), 0);
     Do("c.vqdevice.addbblibrary(parts.bbl); c.vqdevice.paste()");
     EXPECT_EQ(InnerLength(1), 60);

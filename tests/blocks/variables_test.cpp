@@ -9,14 +9,9 @@ protected:
     const VqBBVariableBase& Variable(const char* name) { return *At<VqBB>("b").GetVariables().FindVariable(name); }
 };
 
-TEST_F(BlockVariables, WhatIsRefusedOrDoesNotFitIsAWarning) {
+TEST_F(BlockVariables, WhatIsRefusedIsAnErrorAndWhatDoesNotFitAWarning) {
     Do("v.addbbvariable(w,2); v.addbbvariable(k,3); v.setbbvariablemin(k,\"(0,0)\"); v.setbbvariablemax(k,\"(2,4)\")");
     const std::pair<const char*, const char*> cases[] = {
-        {"addbbvariable(2w,1)", "Invalid building block variable name 2w\n"},
-        {"addbbvariable(lam0,2)", "Duplicate building block variable name lam0\n"},
-        {"renamebbvariable(k,w)", "Duplicate building block variable name w\n"},
-        {"removebbvariable(x)", "Trelion building block variable x not found\n"},
-        {"removebbvariable(w,w)", ""},
         {"setbbvariabledefault(k,\"(1,4)\")", ""},
         {"setbbvariabledefault(k,\"(1,5)\")", "BB variable \"k\" has defaultValue out of allowed range\n"},
         {"setbbvariablemin(w,lam0)", "BB variable \"w\" has defaultValue out of allowed range\n"},
@@ -28,7 +23,16 @@ TEST_F(BlockVariables, WhatIsRefusedOrDoesNotFitIsAWarning) {
         Do(std::string("v.") + command);
         EXPECT_EQ(TakeWarnings(), warning) << command;
     }
-    EXPECT_NE(FailureOf("v.addbbvariable(x,4)"), "");
+    const std::pair<const char*, const char*> refusals[] = {
+        {"addbbvariable(2w,1)", "Invalid building block variable name 2w\n"},
+        {"addbbvariable(lam0,2)", "Duplicate building block variable name lam0\n"},
+        {"addbbvariable(x,4)", "the type is 1 (integer), 2 (real) or 3 (complex): addbbvariable( name, type )\n"},
+        {"renamebbvariable(k,w)", "Duplicate building block variable name w\n"},
+        {"removebbvariable(x)", "Trelion building block variable x not found\n"},
+        {"removebbvariable(w,w)", "too many arguments: removebbvariable( name )\n"},
+        {"setbbvariablemax(w,2*)", "\"2*\" is not a valid expression (parse error).\n"},
+    };
+    for (const auto& [command, reason] : refusals) EXPECT_EQ(FailureOf(std::string("v.") + command), reason);
     EXPECT_EQ(At<VqBB>("b").GetVariables().GetAll().size(), 2u);
 }
 

@@ -38,6 +38,14 @@ protected:
     vzCanvas& canvas = *new vzCanvas(&frame, 400, 300);
 };
 
+TEST_F(ChartCanvas, EscapeInAChartLeavesTheDialogOpenThatPlottedIt) {
+    wxDialog dialog(&frame, wxID_ANY, "Coefficients");
+    dialog.Bind(wxEVT_CHAR_HOOK, [](wxKeyEvent&) { ADD_FAILURE() << "the dialog would take it for Cancel"; });
+    auto* chart = new vzFrame(&dialog, "Plot", 300, 200);
+    SendKey(*chart->GetCanvas(), WXK_ESCAPE);
+    chart->Destroy();
+}
+
 TEST_F(ChartCanvas, TilesItsWidgetsAndFindsThemAgain) {
     ASSERT_TRUE(canvas.InsertWidget(&red, false, 2));
     ASSERT_TRUE(canvas.InsertWidget(&blue, false, 3));

@@ -1,3 +1,4 @@
+#include <gtk/gtk.h>
 #include <wx/checklst.h>
 #include <wx/filedlg.h>
 #include <wx/listbox.h>
@@ -157,6 +158,17 @@ TEST_F(BlockWindows, PortsAreEditedAsStepsOfTheBlocksCircuit) {
     VqBBPortsPanel& page = frame.GetPortsPage();
     EXPECT_THAT(Entries(page), ElementsAre("Contact1: C1", "Port1: L1", "Port2: R1"));
     page.Select(2);
+
+    // An open list takes the keyboard, so that the window is told that it is no longer active.
+    const wxPropEditor& grid = page.GetGridPanel().GetGrid();
+    page.GetGridPanel().SetSelection(RowNamed(page.GetGridPanel(), "side"));
+    wxWindow* sides = grid.GetEditorControl();
+    gtk_combo_box_popup(GTK_COMBO_BOX(sides->GetHandle()));
+    wxActivateEvent left(wxEVT_ACTIVATE, false);
+    frame.ProcessWindowEvent(left);
+    EXPECT_EQ(grid.GetEditorControl(), sides);
+    gtk_combo_box_popdown(GTK_COMBO_BOX(sides->GetHandle()));
+
     GridUser(page.GetGridPanel().GetGrid()).Choose(RowNamed(page.GetGridPanel(), "side"), 0);
     page.CloseCell();
     EXPECT_THAT(Entries(page), ElementsAre("Contact1: C1", "Port1: L1", "Port2: L2"));
@@ -216,6 +228,8 @@ TEST_F(BlockWindows, EachInstanceKeepsItsWindowThroughUndo) {
     Undo(frame);
     Undo(frame);
     EXPECT_THAT(frame.GetDependentFrames(), ElementsAre(&first));
+    Edit(frame, "objects[1].name=Arm");
+    EXPECT_THAT(FromWx(first.GetTitle()), HasSubstr("C: Arm: Delay"));
 }
 
 TEST_F(BlockWindows, NothingEditsAnInstance) {

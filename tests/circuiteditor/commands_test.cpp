@@ -1,3 +1,5 @@
+#include <wx/clipbrd.h>
+
 #include "circuit/blocks/vqdeviceref.h"
 #include "circuit/passives/vqfirsection.h"
 #include "circuit/sections/vqdispwgsection.h"
@@ -130,7 +132,9 @@ TEST_F(CircuitEditor, TheWaveguideInsideATaperOpensAfterARun) {
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("zFraction must be between 0 and 1")));
     EXPECT_EQ(FindShown<ktNodeFrame>(), &frame);
     openAt("1");
-    EXPECT_NE(FindShown<ktNodeFrame>(), &frame);
+    ASSERT_NE(FindShown<ktNodeFrame>(), &frame);
+    EXPECT_THAT(FromWx(FindShown<ktNodeFrame>()->GetTitle()),
+                testing::EndsWith(At<VqElement>("s").GetName().Str() + " at 1"));
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "looking must not drop the results";
 }
 
@@ -148,6 +152,10 @@ TEST_F(CircuitEditor, MatricesArePastedWhereTheyFit) {
     ChooseFor(frame, 1, kVqIdPasteSMatrixTM);
     EXPECT_EQ(boxes.texts.size(), 1u);
     EXPECT_EQ(Saved(), before);
+
+    if (const wxClipboardLocker otherProgram; !!otherProgram)
+        wxTheClipboard->SetData(new wxTextDataObject("some words"));
+    EXPECT_FALSE(IsEnabledFor(frame, 1, kVqIdPasteSMatrixTM)) << "the matrix is no longer on the clipboard";
 }
 
 TEST_F(CircuitEditor, FilterSettingsThatWereAcceptedAreOneStep) {
@@ -256,6 +264,7 @@ TEST_F(CircuitEditor, TheCalculatorWindowIsShownAndHiddenAndFollowsUndo) {
     Choose(frame, kVqIdCalculator);
     TDFrame& calculator = *frame.GetCalculatorWindow();
     EXPECT_TRUE(calculator.IsShown());
+    EXPECT_EQ(calculator.GetTitle(), "TDTW Calculator: C");
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "opening it must not drop the results";
 
     ChooseFor(frame, 1, kVqIdRotateLeft);

@@ -14,9 +14,11 @@ using Elements = Circuit;
 TEST_F(Elements, ANewCircuitHasOneSymbolLayerAndAddsNothingToAnother) {
     EXPECT_EQ(Number("d.zmax"), 16);
     EXPECT_EQ(Number("d.xmin"), -4);
-    Do("d.addfacet(2,0,0); d.addfacet(0,0,0); d.addfacet(1,0); d.addbbref(1,0,0,1)");
+    for (const char* refused : {"d.addfacet(2,0,0)", "d.addfacet(0,0,0)", "d.addfacet(1,0)", "d.addbbref(1,0,0,1)"})
+        EXPECT_NE(FailureOf(refused), "") << refused;
     EXPECT_THAT(Names(), IsEmpty());
-    Do("d.objectlayers.duplicatelayer(1); Ref& f = d.addfacet(2,0,0); f.setobjectlayerindex(3)");
+    Do("d.objectlayers.duplicatelayer(1); Ref& f = d.addfacet(2,0,0)");
+    EXPECT_NE(FailureOf("f.setobjectlayerindex(3)"), "");
     EXPECT_EQ(Number("f.getobjectlayerindex()"), 2);
     Do("f.setobjectlayerindex(1)");
     EXPECT_EQ(Number("f.getobjectlayerindex()"), 1);

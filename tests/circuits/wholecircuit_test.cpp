@@ -235,6 +235,22 @@ TEST_F(WholeCircuit, ARecordThatLacksALineIsRefusedWithAReasonOrReadsIntoASoundC
     EXPECT_GT(refused, std::ranges::count(record, '\n') / 2);
 }
 
+TEST_F(WholeCircuit, OneWrongLetterInTheNameOfABlockOrSignalElementIsNamed) {
+    const std::string record = Record();
+    std::set<std::string> names;
+    for (std::size_t block = record.find("begin <", 1); block != record.npos; block = record.find("begin <", block + 1))
+        names.insert(record.substr(block, record.find('(', block) - block));
+    names.insert({"ramp ", "impulse "});
+    ASSERT_TRUE(names.contains("begin <csmodela"));
+    for (const std::string& name : names) {
+        const std::string wrong = 'q' + name.substr(1);
+        const bool isBlock = name.starts_with("begin <");
+        const std::string damagedName = isBlock ? name.substr(0, name.size() - 1) + 'q' : wrong;
+        EXPECT_THAT(Read(Replaced(record, name, damagedName)), HasSubstr(damagedName));
+        ExpectNothingHanging();
+    }
+}
+
 TEST_F(WholeCircuit, ACircuitThatCannotBeReadIsSavedAgainAsItWas) {
     Saved();
     folder.Write("p.prj", WithLine(folder.Read("p.prj"), "idxobj1 idxport1", "1 2 99 1"));

@@ -2,6 +2,8 @@
 
 #include <wx/filedlg.h>
 
+#include "circuit/document/vqdevice.h"
+#include "circuit/document/vqdevicenode.h"
 #include "circuit/frame/vqeditorframe.h"
 #include "circuit/sections/vqmodulators.h"
 #include "sheetuser.h"
@@ -143,6 +145,12 @@ TEST_F(FunctionDialogs, AFunctionOfAnAbsorptionModelReachesTheSection) {
         });
     });
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("s").eamodel.gainPeakFn.Value(-1), 0.75);
+
+    ktCommandManager& history = At<VqDevice>("d").GetCircuitNode()->GetCommandManager();
+    history.Undo();
+    EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), function.Value(-1));
+    history.Redo();
+    EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), 0.75);
 }
 
 TEST_F(FunctionDialogs, ATableOfASimpleModulatorIsLoadedPlottedAndTakenOnlyWithOk) {

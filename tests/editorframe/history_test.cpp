@@ -6,6 +6,7 @@
 #include "support/griduser.h"
 #include "ui/application/ktapp.h"
 #include "ui/scripting/ktcmdinput.h"
+#include "ui/scripting/ktcommandobject.h"
 #include "ui/sheets/propertysheet.h"
 
 namespace {
@@ -152,6 +153,44 @@ TEST_F(EditorHistory, ATypedLineForAnOpenEditorCanBeUndone) {
     Choose(Frame(), kCmdUndo);
     Choose(Frame(), kCmdUndo);
     EXPECT_EQ(RecordOf(Frame()), before);
+}
+
+TEST_F(EditorHistory, ATypedLineMayBeginWithANameOfTheUsers) {
+    AddChain();
+    std::vector<std::string> texts{RecordOf(Frame())};
+    for (const char* line :
+         {"Ref& s = d.addgainwgsection(1,30,4)", "s.length=5", "p.findnode(C).vqdevice.addfacet(1,30,8)",
+          "Ref& e = d.addcurrdrive(1,6,1); Ref& e = e.elecsig.insert(RAMP,1); e.tw=41", "s.csmodel.insertconnection(1)",
+          "d.objects[1].length=8; d.objects[2].length=9"}) {
+        TypeLine(line);
+        texts.push_back(RecordOf(Frame()));
+        EXPECT_NE(texts[texts.size() - 2], texts.back()) << line;
+    }
+    EXPECT_THAT(texts.back(), HasSubstr("41 "));
+    for (std::size_t i = texts.size() - 1; i-- > 0;) {
+        for (int n = i == 3 ? 3 : 1; n > 0; --n) Choose(Frame(), kCmdUndo);
+        EXPECT_EQ(RecordOf(Frame()), texts[i]);
+    }
+    TypeLine("d.addfacet(1,30,8)");
+    EXPECT_EQ(ShownObjects(Frame()).size(), 6) << "the name is that of the circuit which the undo has put in place";
+    EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
+    Frame();
+    const std::string log = folder.File("macro.sct");
+    std::snprintf(ktAppBase::getCommandObj()->commandLogFile, ktCommandOptions::kPathSize, "%s", log.c_str());
+    for (const char* line : {"d.addfacet(1,8,4)", "d.addwgsection(1,20,4)", "d.addfacet(1,8,4)", "d.addfacet(1,30,4)"})
+        TypeLine(line);
+    for (int i = 0; i < 3; ++i) Choose(Frame(), kCmdUndo);
+    Choose(Frame(), kCmdRedo);
+    TypeLine("d.addfacet(1,5,5)");
+    const std::string built = RecordOf(Frame());
+    *ktAppBase::getCommandObj()->commandLogFile = 0;
+
+    while (Circuit().GetNumObjects() > 0) Do("d.removeobject(1)");
+    ktAppBase::getCommandObj()->Runfromfile(log.c_str());
+    EXPECT_EQ(RecordOf(Frame()), built) << folder.Read("macro.sct");
 }
 
 TEST_F(EditorHistory, ATypedLineThatFailsSaysWhy) {

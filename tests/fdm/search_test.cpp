@@ -119,6 +119,23 @@ TEST_F(FdmSearch, PolishingOnAnotherGridGivesTheModesOfThatGrid) {
     }
 }
 
+TEST_F(FdmSearch, PolishingFollowsAModeThroughALargerChange) {
+    const auto etch = [&](double depth) { Do(Text("g.slices[1].etch=%g; g.slices[3].etch=%g", depth, depth)); };
+    const auto addRib = [&](double depth) {
+        NewGuide("rwguideNode", 1.55);
+        for (const double width : {1.275, 0.45, 1.275}) AddSlice(width, {{1, 1.444}, {0.22, 3.48}, {1, 1.444}});
+        etch(depth);
+    };
+    addRib(1.12);
+    const double searched = Solve(60, 60, 1).at(0);
+
+    addRib(1.22);
+    Solve(60, 60, 1);
+    etch(1.12);
+    List().PolishEVs();
+    EXPECT_THAT(Indices(), Pointwise(DoubleNear(1e-9), std::vector{searched}));
+}
+
 TEST_F(FdmSearch, APmlOnlyMovesItsWallAndOnlyWhileItIsThere) {
     NewSlab(false, 1.55, {1, 1.5}, {2.5, 1.45});
     const double wide = SlabIndex(false, true, 240);

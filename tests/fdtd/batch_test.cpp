@@ -29,9 +29,9 @@ private:
         const auto store = [this](const KTString& text) {
             text == "bad" ? error.set("disk full") : stored.push_back(text.Str());
         };
-        PublishCommand("calculatefdtd", run, "");
-        PublishCommand("clearfdtd", clear, "");
-        PublishCommand("storeresults", store, "");
+        PublishFunction("calculatefdtd", run, "");
+        PublishFunction("clearfdtd", clear, "");
+        PublishFunction("storeresults", store, "");
     }
 };
 

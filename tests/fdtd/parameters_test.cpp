@@ -111,15 +111,16 @@ TEST_F(Parameters, TheChangeScriptMakesThemEqualToAnyEditedCopy) {
     }
 }
 
-TEST_F(Parameters, CommandsRefuseBadCountsAndIgnoreBadIndices) {
+TEST_F(Parameters, CommandsRefuseBadCountsAndIndices) {
     Do("f.addmaterial(a); Ref& d = f.materials[1].debyeparameters; f.addscanneraction(a,a,a,a,a,1,a);"
        "f.addscanneraction(b,b,b,b,b,2,b)");
     const std::string before = RecordOf(Fdtd());
-    for (const char* statement : {"d.setnumpoles(-1)", "d.setnumpoles(2000000000)", "f.addmaterial(b,x)",
-                                  "f.pmlthickness=-1", "f.gridspacing=w-2", "n.device.fdparameters.wavelength=0"})
+    for (const char* statement :
+         {"d.setnumpoles(-1)", "d.setnumpoles(2000000000)", "f.addmaterial(b,x)", "f.pmlthickness=-1",
+          "f.gridspacing=w-2", "n.device.fdparameters.wavelength=0", "d.removepole(1)", "d.removepole(2)",
+          "f.removematerial(0)", "f.removematerial(2)", "f.addmaterial(a,1,2,3)", "f.raisescanneraction(1)",
+          "f.lowerscanneraction(2)", "f.removescanneraction(3)", "f.getscanneractioncommand(0)"})
         EXPECT_NE(FailureOf(statement), "") << statement;
-    Do("d.removepole(1); d.removepole(2); f.removematerial(0); f.removematerial(2); f.addmaterial(a,1,2,3);"
-       "f.raisescanneraction(1); f.lowerscanneraction(2); f.removescanneraction(3); f.getscanneractioncommand(0)");
     EXPECT_EQ(RecordOf(Fdtd()), before);
 
     Do("f.lowerscanneraction(1)");

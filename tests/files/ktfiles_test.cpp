@@ -1,7 +1,9 @@
 #include "common/files/ktfiles.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
+#include "common/files/replacefile.h"
 #include "support/errors.h"
 #include "support/fulldisk.h"
 #include "support/scratchfolder.h"
@@ -46,6 +48,19 @@ TEST_F(Files, AFolderIsNoFile) {
         EXPECT_EQ(error.code, kErrorFileOpen);
         EXPECT_EQ(TakeError(), "Failed to open file \"" + folder.Path().string() + "\"\n");
     }
+}
+
+TEST_F(Files, APipeOrDeviceIsRefusedAndDoesNotHoldUsUp) {
+    const std::string pipe = folder.File("pipe");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    for (const std::string& path : {pipe, std::string("/dev/zero")}) {
+        EXPECT_FALSE(ReadTextFile(path.c_str()));
+        EXPECT_THAT(TakeError(), testing::HasSubstr("no ordinary file"));
+        EXPECT_FALSE(ktOpenBinaryFile(path.c_str()));
+        EXPECT_FALSE(ktCopyFile(path.c_str(), folder.File("copy").c_str()));
+    }
+    EXPECT_FALSE(ReplaceFile(pipe.c_str(), "for nobody"));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("Failed to open"));
 }
 
 TEST_F(Files, AnEndlessPathDoesNotOverrunTheMessage) {

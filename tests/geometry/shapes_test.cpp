@@ -223,7 +223,11 @@ TEST(Polygon, IsEditedByScriptsInItsOwnersNameSpace) {
     polygon->SetParent(&owner);
     Script script(*polygon);
     script.Do("Ref& p = it.insertpoint(5); p.x=w*2; it.removepoint(1); it.plist[1].y = 7");
-    script.Do("it.insertpoint(0); it.insertpoint(6); it.removepoint(5); it.removepoint(1,2); it.setSize(1)");
+    for (const char* refused :
+         {"it.insertpoint(0)", "it.insertpoint(6)", "it.removepoint(5)", "it.removepoint(1,2)", "it.setSize(1)"}) {
+        script.Do(refused);
+        EXPECT_NE(TakeError(), "") << refused;
+    }
     EXPECT_TRUE(*polygon == *Shape(R"(POLYGON(1,7,1,1,0,1,"w*2",0))", &names)) << polygon->getDefString();
     EXPECT_EQ(script.Do("it.npoints()"), "4");
 

@@ -46,6 +46,10 @@ protected:
         History().Execute(WithPaths(statements));
         EXPECT_EQ(TakeError(), "") << statements;
     }
+    void ExpectRefusal(const std::string& statements) {
+        History().Execute(WithPaths(statements));
+        EXPECT_NE(TakeError(), "") << statements;
+    }
     void Add(const std::string& command) { Edit("@." + command); }
     /// What the members of the last object hold, between blanks.
     std::string Ask(std::initializer_list<std::string> members) {

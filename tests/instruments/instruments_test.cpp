@@ -35,7 +35,7 @@ TEST_F(Instruments, EachAddCommandPutsItsClassWhereItsArgumentsSay) {
 TEST_F(Instruments, AnAddCommandThatCannotBeMetAddsNothing) {
     for (const char* command : {"addmodesensorzx(0,0,90,1)", "addsensorzx(0,0,30,1,0)", "addboxsensor(0,0,1,1,4)",
                                 "addsensory(0,0,1)", "addsensory(0,0,1,1,1)"})
-        Add(command);
+        ExpectRefusal(std::string("@.") + command);
     EXPECT_NE(FailureOf("p.findnode(S).device.addsensory(0,0,wide,1)"), "");
     Add("addsubfsdevice(0,1,0,1)");
     EXPECT_NE(FailureOf("p.findnode(S).device.subfsdevices[1].addsensory(0,0,1,1)"), "");
@@ -44,12 +44,15 @@ TEST_F(Instruments, AnAddCommandThatCannotBeMetAddsNothing) {
 
 TEST_F(Instruments, SizeCommandsGoByTheKindOfFootprint) {
     Add("addsensorzx(0,0,0,2,1)");
-    Edit("#.setpossize(1,2,-3); #.setpossize(9,9,9,9); #.setsizex(9,9)");
+    Edit("#.setpossize(1,2,-3)");
+    ExpectRefusal("#.setpossize(9,9,9,9)");
+    ExpectRefusal("#.setsizex(9,9)");
     EXPECT_EQ(Ask({"positionz", "positionx", "sizex"}), "1 2 3");
     EXPECT_NE(FailureOf("p.findnode(S).device.objects[1].sizez"), "");
 
     Add("addboxsensor(0,0,1,1,2)");
-    Edit("#.setpossize(1,2,-3,4); #.setpossize(9,9,9)");
+    Edit("#.setpossize(1,2,-3,4)");
+    ExpectRefusal("#.setpossize(9,9,9)");
     EXPECT_EQ(Ask({"positionz", "positionx", "sizez", "sizex"}), "1 2 3 4");
 }
 
@@ -67,7 +70,7 @@ TEST_F(Instruments, AChangeThatLeavesInvalidGeometryIsTakenBackWhole) {
     for (const auto& [add, change] : cases) {
         Add(add);
         const std::string before = RecordOf(Last());
-        Edit(change);
+        ExpectRefusal(change);
         EXPECT_EQ(RecordOf(Last()), before) << change;
     }
     Add("addboxsensor(0,0,0,1,2)");
@@ -99,7 +102,9 @@ TEST_F(Instruments, AVariableThatWouldTurnTheRangeOverLeavesTheFormerHeight) {
 
 TEST_F(Instruments, ALayerThatGivesAHeightCannotBeRemoved) {
     Add("addboxsensor(0,0,1,1,3)");
-    Edit("#.setyminlayer(2); @.physicallayers.removelayer(3); @.physicallayers.removelayer(2)");
+    Edit("#.setyminlayer(2)");
+    for (const char* removal : {"@.physicallayers.removelayer(3)", "@.physicallayers.removelayer(2)"})
+        ExpectRefusal(removal);
     EXPECT_EQ(Document().GetPhysicalLayerList()->GetNumLayers(), 3);
 }
 

@@ -142,7 +142,9 @@ TEST_F(Palettes, ALayerStaysWhileAnythingUsesIt) {
     }
     const auto refusal = HasSubstr("there are references to it in the device.");
     EXPECT_THAT(TakeMessages(), ElementsAre(refusal, refusal, refusal));
-    Do("d.objectlayers.removelayer(1); d.objectlayers.removelayer(2); d.physicallayers.removelayer(1)");
+    for (const char* removal :
+         {"d.objectlayers.removelayer(1)", "d.objectlayers.removelayer(2)", "d.physicallayers.removelayer(1)"})
+        EXPECT_NE(FailureOf(removal), "") << removal;
     EXPECT_EQ(Saved(), before);
 
     // With the layer below it gone, a shape is still on its own, also on the canvas and in the file.

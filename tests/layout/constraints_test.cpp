@@ -55,7 +55,7 @@ TEST_F(Constraints, AContradictionIsTakenBack) {
          {"@.constraints[1].lockx=4", "@.addstackingconstraint(1,2,1,2)", "@.objects[1].setsize(3,3)"}) {
         bool refused = false;
         Document().GetConstraintManager().AddFailureFlag(&refused);
-        Edit(contradiction);
+        EXPECT_THAT(TryEdit(contradiction), testing::HasSubstr("inconsistent with other constraints"));
         Document().GetConstraintManager().RemoveFailureFlag(&refused);
         EXPECT_TRUE(refused) << contradiction;
         EXPECT_EQ(Record(), before) << contradiction;

@@ -45,8 +45,8 @@ TEST_F(Undo, RandomEditsAreUndoneAndRedoneToTheLetter) {
             if (records.size() % 7 == 0 && Document().GetConstraints().empty())
                 Do(ktFormat("v.setvariable(w,%zu)", records.size()).Str());
             const int changes = Document().GetChangeCount();
-            Edit(RandomEdit(random, Document().GetNumObjects()));
-            if (Document().GetChangeCount() != changes) records.push_back(Record());
+            const bool done = TryEdit(RandomEdit(random, Document().GetNumObjects())).empty();
+            if (done && Document().GetChangeCount() != changes) records.push_back(Record());
         }
 
         std::size_t at = records.size() - 1;
@@ -128,7 +128,7 @@ TEST_F(Undo, ReplaysWithTheVariablesAndNumbersOfThatTime) {
     EXPECT_EQ(TakeError(), "");
     EXPECT_EQ(Do("n.device.zmax"), "len");
     EXPECT_EQ(static_cast<ktSection&>(Object(1)).GetIdentityNumber(), identity);
-    EXPECT_EQ(Do("v.getvariable(len)"), "") << "it stays gone";
+    EXPECT_NE(FailureOf("v.getvariable(len)"), "") << "it stays gone";
 }
 
 TEST_F(Undo, AStatementThatFailsHalfWayLeavesTheDocumentAsBefore) {

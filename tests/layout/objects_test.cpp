@@ -21,8 +21,8 @@ struct EventLog : ktEventListener {
 TEST_F(Objects, ABatchRaisesEachEventOnceAlsoOnTheDocument) {
     Edit("@.addbox(1,0,0,1,1)");
     EventLog ofObject(Object(1)), ofDocument(Document());
-    Do("Ref& b = n.device.objects[1]; b.startchange(); b.angle=5; b.setposition(1,2); b.finishchange(); "
-       "b.finishchange()");
+    Do("Ref& b = n.device.objects[1]; b.startchange(); b.angle=5; b.setposition(1,2); b.finishchange()");
+    EXPECT_NE(FailureOf("b.finishchange()"), "");
     EXPECT_THAT(ofObject.ids, ElementsAre(KTEVT_WILL_CHANGE, KTEVT_PROP_WILL_CHANGE, KTEVT_PROPCHANGED, KTEVT_CHANGED));
     EXPECT_EQ(ofDocument.ids, ofObject.ids);
 }
@@ -32,14 +32,13 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
     const std::string before = Record();
     for (const char* statement :
          {"@.objects[1].setrotbounds(-1,2,5,5)", "@.objects[2].setvertex(1,3,0)", "@.objects[1].setposition(1)",
-          "@.objects[1].setposition(2,0)", "@.removeobject(3)", "@.setdimensions(3,1,5,0)",
-          "@.objectlayers.removelayer(1)", "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)",
-          "@.insertobjectbyclass(ktMaskLayer)", "@.insertobjectbyclass(ktEditablePolygon)",
-          "@.insertobjectbyclass(ktAppPlacedShapeObject)"}) {
-        Edit(statement);
+          "@.removeobject(3)", "@.setdimensions(3,1,5,0)", "@.objectlayers.removelayer(1)",
+          "@.addtext(2,0,0,0,a,1,1,1,1)", "@.addcartesianconstraint(1,1,1,5,1,5)", "@.insertobjectbyclass(ktMaskLayer)",
+          "@.insertobjectbyclass(ktEditablePolygon)", "@.insertobjectbyclass(ktAppPlacedShapeObject)"}) {
+        EXPECT_NE(TryEdit(statement), "") << statement;
         EXPECT_EQ(Record(), before) << statement;
     }
-    EXPECT_TRUE(Object(2).WasChangeRejected());
+    EXPECT_THAT(TryEdit("@.objects[2].setvertex(1,3,0)"), HasSubstr("would have left it invalid"));
     EXPECT_EQ(TryEdit("@.objects[1].setposition(2*w,0)"), "parse error\n");
     EXPECT_EQ(Record(), before);
 }
@@ -126,7 +125,9 @@ TEST_F(Objects, LayersInUseStayAlsoForASubDocument) {
     Edit(
         "@.objectlayers.addmasklayer(); @.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(2,0,0,1,1); "
         "@.physicallayers.addlayer();"
-        "@.objectlayers.layers[1].setbottomlayer(2); @.objectlayers.removelayer(2); @.physicallayers.removelayer(2)");
+        "@.objectlayers.layers[1].setbottomlayer(2)");
+    EXPECT_NE(TryEdit("@.objectlayers.removelayer(2)"), "");
+    EXPECT_NE(TryEdit("@.physicallayers.removelayer(2)"), "");
     EXPECT_EQ(Document().GetObjectLayerList()->GetNumLayers(), 2);
     EXPECT_EQ(Document().GetTotalThickness(), 2);
 

@@ -106,6 +106,23 @@ TEST_F(ProjectCommands, AsksForAnotherNameWhenTheProjectsIsTaken) {
     EXPECT_THAT(app.getRecentFiles(), IsEmpty());
 }
 
+TEST_F(ProjectCommands, OpeningAnOpenFileShowsItsProject) {
+    const std::string path = SaveProject("p.prj");
+    std::filesystem::create_symlink(path, folder.File("link.prj"));
+    Do("app.addsubnode(design,Q)");
+    app.InsertOrReorderRecentList(path);
+    Select("Q");
+    Choose(kIdFirstRecentProject);
+    EXPECT_THAT(FromWx(TreeCtrl().GetItemText(TreeCtrl().GetSelection())), testing::StartsWith("P ["));
+    EXPECT_THAT(app.getRecentFiles(), IsEmpty());
+
+    Select("Q");
+    user.ChoosesFile(folder.File("link.prj"));
+    Choose(kIdOpenProject);
+    EXPECT_THAT(FromWx(TreeCtrl().GetItemText(TreeCtrl().GetSelection())), testing::StartsWith("P ["));
+    EXPECT_EQ(Outline(), "P(a(inner) b v) Q");
+}
+
 TEST_F(ProjectCommands, ADotInTheNameIsNoExtensionAndOnlySavedProjectsAreRecent) {
     MakeProject();
     ProjectAt("P").setFilename(folder.File("never saved.prj"));

@@ -97,7 +97,7 @@ TEST_F(Database, ReloadKeepsPointersValid) {
     const MaterB* child = database.maters[1];
     const char* oldText = database.DataBlockHandle("T(1)", "dblock");
     Alter("test.mat", "BEGIN Child\nRIX_POLYL 1 3\nEND\nBEGIN_DATABLOCK <T(1)> dblock\n9\nEND_DATABLOCK");
-    EXPECT_TRUE(database.HasFileChanged());
+    EXPECT_TRUE(database.NeedsReading());
 
     error.set("pending");
     Open(folder.File("test.mat"));
@@ -106,7 +106,7 @@ TEST_F(Database, ReloadKeepsPointersValid) {
 
     EXPECT_EQ(Open(folder.File("test.mat")), &database);
     EXPECT_EQ(notices, 1);
-    EXPECT_FALSE(database.HasFileChanged());
+    EXPECT_FALSE(database.NeedsReading());
     EXPECT_EQ(child->nr(0, 1, 25), 3);
     EXPECT_THAT(database.DataBlockHandle("T(1)", "dblock"), HasSubstr("9"));
     EXPECT_THAT(oldText, HasSubstr("1 2 3"));
@@ -114,17 +114,20 @@ TEST_F(Database, ReloadKeepsPointersValid) {
 
 TEST_F(Database, AFailedLoadIsTriedAgain) {
     const KTString before = sGetCWD();
-    const Materbase& database = Load("INCLUDE sub/a.mat");
+    const Materbase& database = Load("BEGIN A\r\nEND\r\nINCLUDE sub/a.mat");
     EXPECT_EQ(error.code, kErrorFileOpen);
     error.reset();
+    EXPECT_TRUE(database.NeedsReading());
+    EXPECT_EQ(database.MaterHandle("A", true), nullptr) << "half a file is nothing to calculate with";
+    EXPECT_THAT(TakeError(), HasSubstr("was not read to its end"));
     EXPECT_EQ(sGetCWD(), before);
     Open(folder.File("test.mat"));
-    EXPECT_THAT(TakeError(), HasSubstr("line 2: INCLUDE sub/a.mat"));
+    EXPECT_THAT(TakeError(), HasSubstr("line 4: INCLUDE sub/a.mat"));
 
     Write("sub/a.mat", "INCLUDE b.mat\r\nINCLUDE b.mat\r\n");
     Write("sub/b.mat", "BEGIN B\r\nEND\r\n");
     Open(folder.File("test.mat"));
-    EXPECT_EQ(database.numMaters, 1);
+    EXPECT_EQ(database.numMaters, 2);
     EXPECT_EQ(notices, 0);
 }
 

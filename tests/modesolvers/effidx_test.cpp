@@ -116,6 +116,31 @@ TEST_F(EffectiveIndex, SlicesOfOneMaterialAreSolvedAsALateralSlab) {
     EXPECT_NEAR(Index(1), ExactSlabIndex(1.444, 3.3, 1.444, 0.22, 1.55, false), 1e-7);
 }
 
+TEST_F(EffectiveIndex, EachComponentOfAnIndexActsOnItsOwnField) {
+    const auto setFilm = [&](const std::string& film, double nx, double ny, double nz) {
+        Do(ktFormat("%s.nr11=%g; %s.nr22=%g; %s.nr33=%g", film.c_str(), nx, film.c_str(), ny, film.c_str(), nz).Str());
+    };
+    AddGuide("rwguideNode");
+    AddSlice(1, 1, {{3, 1.444}, {0.6, 2.211}, {3, 1.444}});
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"; e.rvp.maxnmodes=2");
+    const struct { double nx, ny, nz; } films[] = {{2.138, 2.211, 2.211}, {2.211, 2.138, 2.211}, {2.211, 2.211, 2.138}};
+    for (const auto& [nx, ny, nz] : films) {
+        setFilm("g.slices[1].layers[2]", nx, ny, nz);
+        Do("e.update()");
+        const int te = Number("e.list[1].modedata.tefrac") == 100 ? 1 : 2;
+        EXPECT_NEAR(Index(te), ExactSlabIndex(1.444, nx, 1.444, 0.6, 1.55, false), 1e-7);
+        EXPECT_NEAR(Index(3 - te), ExactSlabIndex(1.444, ny, 1.444, 0.6, 1.55, true, 0, nz), 1e-7);
+    }
+
+    // Upright, the film guides the quasi-TE mode as TM.
+    AddGuide("rwguideNode");
+    for (const int slice : {1, 2, 3}) AddSlice(slice, slice == 2 ? 0.6 : 3, {{1, 1.444}});
+    setFilm("g.slices[2].layers[1]", 2.138, 2.3, 2.211);
+    Do("e.svp.solvid=6; e.svp.lambda=1.55; e.svp.buff=\"V3 1 300 300 15 25 0 5 5\"; e.rvp.maxnmodes=2; e.update()");
+    EXPECT_NEAR(Index(1), ExactSlabIndex(1.444, 2.3, 1.444, 0.6, 1.55, false), 1e-7);
+    EXPECT_NEAR(Index(2), ExactSlabIndex(1.444, 2.138, 1.444, 0.6, 1.55, true, 0, 2.211), 1e-7);
+}
+
 TEST_F(EffectiveIndex, AGeneralGuideGivesTheModesOfItsSlices) {
     AddGuide("mwguideNode");
     Do("g.width=3; g.height=2.22; g.insertshape(1,rectangle,1.5,1.11); g.shapes[1].setSize(0.45,0.22)");

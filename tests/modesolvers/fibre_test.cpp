@@ -85,6 +85,25 @@ TEST_F(Fibre, PolishingFollowsAChangeAndKeepsBothPolarisations) {
     const double polished = list.entries[1].mode.GetEvReal();
     Do("e.unalloc(); e.update()");
     EXPECT_NEAR(polished, list.entries[1].mode.GetEvReal(), 1e-10);
+
+    // With such a core, the nearest root is that of another round mode.
+    Do("g.layers[1].size=12; e.polishevs()");
+    const double thick = list.entries[1].mode.GetEvReal();
+    Do("e.unalloc(); e.update()");
+    EXPECT_NEAR(thick, list.entries[1].mode.GetEvReal(), 1e-10);
+}
+
+TEST_F(Fibre, EachPolarisationHasItsOwnIndexAndMustLieInTheWindow) {
+    AddSingleModeFibre();
+    Do("e.update()");
+    const double round = Index(1);
+    Do("g.layers[1].nr22=1.4508; g.layers[2].nr22=1.4451; e.update()");
+    EXPECT_NEAR(Index(1), round + 4e-4, 1e-6);
+    EXPECT_EQ(Number("e.list[1].modedata.tefrac"), 0);
+    EXPECT_NEAR(Index(2), round, 1e-9);
+
+    Do(ktFormat("e.rvp.evstart=%.17g; e.unalloc(); e.update()", 2 * std::numbers::pi / 1.55 * (round + 2e-4)).Str());
+    EXPECT_EQ(Number("e.nevals()"), 1);
 }
 
 TEST_F(Fibre, AGuessOutsideTheGuidedRangeIsNoMode) {

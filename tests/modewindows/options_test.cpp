@@ -45,14 +45,21 @@ TEST_F(ModeOptions, ConfirmedEntriesArriveWithTheirExpressionsAndCancelledOnesDo
     Do("v.setvariable(w,1.5)");
     const wgEVlist& list = ModeList();
     EXPECT_EQ(list.svp.lambda.GetValue(), 1.5);
-    EXPECT_DOUBLE_EQ(list.rvp.evstart, 4.623456789012);
-    EXPECT_EQ(list.rvp.evend.GetValue(), -1e50);
+    EXPECT_DOUBLE_EQ(list.rvp.evstart.bound, 4.623456789012);
+    EXPECT_EQ(list.rvp.evend.bound.GetValue(), -1e50);
     EXPECT_EQ(list.svp.solvid, 39);
     EXPECT_EQ(list.svp.vsymmetry, 3);
     EXPECT_THAT(list.svp.buff.Str(), testing::StartsWith("V1 44 30 0 "));
 
+    // A bound that is shown in another unit than its own stays as it is.
+    WgSolverSettings.evaltype = 0;
+    EXPECT_TRUE(Edit([](const Form& options) { options.Type("IDC_NX", "45"); }));
+    WgSolverSettings.evaltype = 1;
+    Do("v.setvariable(w,1.4)");
+    EXPECT_DOUBLE_EQ(list.rvp.evstart.bound, 4.523456789012);
+
     EXPECT_TRUE(Edit([](const Form& options) { options.Type("IDC_XSTART", " "); }));
-    EXPECT_EQ(list.rvp.evstart.GetValue(), 1e50);
+    EXPECT_EQ(list.rvp.evstart.bound.GetValue(), 1e50);
     EXPECT_TRUE(Edit([&](const Form& options) {
         InSolverDialog(options, "IDD_SOLVERPARMS_FDM", [](const Form& solver) { solver.Type("IDC_HCURV", "0.01"); });
     }));
@@ -71,14 +78,16 @@ TEST_F(ModeOptions, WrongEntriesAreRefused) {
 
 TEST_F(ModeOptions, ASolverThatDoesNotSuitLeavesTheOneBeforeWithItsSettings) {
     AddRib();
-    Do("e.svp.solvid=23");
+    Do("e.svp.solvid=23; e.svp.hcurv=0.1");
     EXPECT_FALSE(Edit([&](const Form& options) {
+        options.Choose("IDC_SOLVERTYPE", 0);
         options.Check("IDC_RECCYLCOOR", true);
         options.Check("IDC_ISCOMPLEXSOLVER", true);
         EXPECT_FALSE(options.dialog.IsDlgButtonChecked("IDC_RECCYLCOOR"));
         EXPECT_FALSE(options.dialog.IsDlgButtonChecked("IDC_ISCOMPLEXSOLVER"));
     }));
-    EXPECT_THAT(TakeBoxes(), ElementsAre("SMF Fiber Solver solver incompatible with waveguide",
+    EXPECT_THAT(TakeBoxes(), ElementsAre(HasSubstr("cannot solve bent waveguides"),
+                                         "SMF Fiber Solver solver incompatible with waveguide",
                                          "FDM Solver (real) complex solver is not available"));
     EXPECT_EQ(Number("e.svp.solvid"), 23);
 }

@@ -5,6 +5,7 @@
 
 #include "common/network/ktclient.h"
 #include "common/network/ktserver.h"
+#include "support/ordinaryuser.h"
 
 using namespace std::string_literals;
 using testing::HasSubstr;
@@ -90,7 +91,10 @@ TEST_F(Protocol, AMalformedHeaderEndsTheConnectionBeforeAnythingBehindItIsRead) 
 }
 
 TEST_F(Protocol, AHeaderThatBreaksOffIsReported) {
-    RawPeer(server.localport()).Send("12345");
+    std::optional<RawPeer> peer(server.localport());
+    peer->Send("12345");
+    EXPECT_EQ(Poll(), std::nullopt);
+    peer.reset();
     testing::internal::CaptureStderr();
     EXPECT_EQ(Poll(), std::nullopt);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("getMessage error! retbytes=5\n"));
@@ -108,6 +112,23 @@ TEST_F(Protocol, TheNextClientWaitsUntilTheFirstHasLeft) {
     server.sendMessage("to nobody");
     server.sendMessage("and again");
     EXPECT_EQ(Poll(), "second");
+}
+
+TEST_F(Protocol, AClientOfAnotherUserIsTurnedAwayUnheard) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can act as two users";
+    std::optional<OrdinaryUser> other(std::in_place);
+    RawPeer(server.localport()).Send(Frame("exit"));  // and gone: the system forgets whose it was
+    const RawPeer stranger(server.localport());
+    other.reset();
+    const RawPeer own(server.localport());
+
+    stranger.Send(Frame("exit"));
+    own.Send(Frame("hello"));
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(Poll(), "hello");
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("unauthorised connection attempted"));
+    EXPECT_EQ(server.clientCount(), 1);
+    EXPECT_EQ(stranger.Receive(1), "");
 }
 
 TEST_F(Protocol, AClientThatDoesNotReadDoesNotHoldTheServer) {

@@ -120,6 +120,33 @@ TEST_F(Scopes, ACircleIsReportedOnceAndCutWithZero) {
     EXPECT_EQ(x->GetValue(), 5.);
 }
 
+TEST_F(Scopes, AllThatDependOnACircleOrOnAnEmptyVariableAreFaultyUntilItIsMended) {
+    ktNamedVariable* x = Define(inner, "x", "y+1");
+    ktNamedVariable* y = Define(inner, "y", "x+10");
+    ktNamedVariable* last = Define(inner, "last", "2*x");
+    for (const char* text : {"x+10", "", "x-x"}) {
+        y->SetExpression(text);
+        for (const ktNamedVariable* each : {last, y, x, last}) {
+            EXPECT_THAT(each->GetFault().Str(), testing::HasSubstr(*text ? "circular" : "Variable y has no value"));
+            Define(outer, "", "1");  // time goes on
+        }
+    }
+    y->SetValue(0);  // what it counted as in the circle
+    EXPECT_EQ(last->GetFault(), "");
+    EXPECT_EQ(last->GetValue(), 2.);
+    TakeWarnings();
+}
+
+TEST_F(Scopes, WithinItsOwnDefinitionANameIsThatOfTheScopeAround) {
+    Define(outer, "len", "30");
+    ktNamedVariable* length = Define(inner, "len", "len+100");
+    EXPECT_EQ(length->GetValue(), 130.);
+    EXPECT_EQ(Define(inner, "result", "2*len")->GetValue(), 260.);
+    inner.setParent(nullptr);
+    EXPECT_THAT(length->GetFault().Str(), testing::HasSubstr("circular"));
+    TakeWarnings();
+}
+
 TEST_F(Scopes, DefinitionsMayBeNestedToAnyDepth) {
     constexpr int kDepth = 10000;
     ktNamedVariable* first = Define(inner, "v0", "0");

@@ -83,8 +83,10 @@ TEST(Memory, LargeBlocksCountWhileTheyLive) {
 }
 
 TEST(Memory, ThereIsOneReservation) {
+    const double free = ktGetFreeAddressSpace();
     const std::size_t reserved = ktReserveLarge(1 << 20);
     EXPECT_GT(reserved, 0u);
+    EXPECT_LT(ktGetFreeAddressSpace(), free - reserved / 2) << "though none of it is in memory";
     EXPECT_EQ(ktReserveLarge(0), reserved);
     ktReleaseLarge();
     EXPECT_EQ(ktReserveLarge(std::size_t{4} << 30), 0u);

@@ -200,6 +200,12 @@ TEST_F(Program, SettingsThatCannotBeSavedAreToldWithoutABox) {
     EXPECT_EQ(home.Read("output"), "Trelion: settings not saved in " + home.File(kSettingsFile) + "\n");
 }
 
+TEST_F(Program, TroubleOfAScriptedStartIsToldWithoutABox) {
+    std::filesystem::remove(home.File("tmp"));
+    EXPECT_EQ(Exit(Start()), 0);
+    EXPECT_THAT(home.Read("output"), HasSubstr("Trelion: could not create cache directory"));
+}
+
 TEST_F(Program, AStartRemovesTheCacheOfAKilledCopyButNotThatOfALivingOne) {
     const Copy living = Start();
     const std::vector<std::string> cacheOfLiving = TemporaryFiles();

@@ -60,15 +60,13 @@ TEST_F(Editing, ARefusedEditSaysWhyAndChangesNothing) {
         {"b.rename(\"\")", "invalid name.\n"},
         {"p.paste(a)", "name \"a\" is already in use.\n"},
         {"p.paste(x/y)", "invalid name.\n"},
-        {"app.paste(x)", ""},
+        {"app.paste(x)", "nothing on the clipboard can be pasted below"},
         {"p.findnode(a/x)", "could not find node \"a/x\"\n"},
         {"p.findorcreateview()", "unable to find or create view!\n"},
         {"p.filename = \"\"; p.savetofile()", "no filename specified\n"},
     };
     for (const auto& [statement, failure] : cases) {
-        const std::string actual = FailureOf(statement);
-        EXPECT_THAT(actual, HasSubstr(failure)) << statement;
-        EXPECT_EQ(actual.empty(), *failure == '\0') << statement;
+        EXPECT_THAT(FailureOf(statement), HasSubstr(failure)) << statement;
     }
     EXPECT_EQ(Outline(manager), "P(a(b c))");
     EXPECT_FALSE(IsModified());
@@ -77,7 +75,9 @@ TEST_F(Editing, ARefusedEditSaysWhyAndChangesNothing) {
 TEST_F(Editing, ALockedProjectCanOnlyBeCopiedFromAndPastedInto) {
     {
         const ktProjNodeLock lock(&At("P/a/b"));
-        Do("b.rename(x); b.cut(); b.delete(); p.close(); app.closeall(); b.copy(); p.paste(c)");
+        for (const char* refused : {"b.rename(x)", "b.cut()", "b.delete()", "p.close()", "app.closeall()"})
+            EXPECT_THAT(FailureOf(refused), HasSubstr("while it is in use")) << refused;
+        Do("b.copy(); p.paste(c)");
         EXPECT_EQ(Outline(manager), "P(a(b) c)");
     }
     Do("b.delete()");

@@ -4,7 +4,9 @@
 #include "projecttree.h"
 #include "support/fulldisk.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -35,7 +37,7 @@ protected:
     }
 
     void ExpectFailedSave(const std::string& failure, const std::string& reason) {
-        EXPECT_THAT(failure, testing::AllOf(HasSubstr(reason), HasSubstr("unable to save file")));
+        EXPECT_THAT(failure, AllOf(HasSubstr(reason), HasSubstr("unable to save file")));
         ExpectOldFiles();
         EXPECT_TRUE(At<ktProject>("P").getDirty());
         EXPECT_EQ(lines.messages, "");
@@ -85,7 +87,7 @@ TEST_F(Saving, TheResultsOfABlockThatGivesNoNodeAreSavedAgain) {
     At("P/ab").Delete();
     reopenWith("<future", "<part");
     EXPECT_EQ(B().Results(), "new results");
-    EXPECT_THAT(folder.Read("p_prj.sta"), testing::Not(HasSubstr("deleted")));
+    EXPECT_THAT(folder.Read("p_prj.sta"), Not(HasSubstr("deleted")));
 }
 
 TEST_F(Saving, AProjectWithoutResultsLeavesNoSideFile) {
@@ -132,12 +134,29 @@ TEST_F(Saving, AMissingFolderKeepsTheFileName) {
     EXPECT_EQ(At<ktProject>("P").getFilename(), folder.File("p.prj"));
 }
 
-TEST_F(Saving, ASideFileThatCannotBeOpenedStillLetsTheProjectBeSaved) {
+TEST_F(Saving, ASideFileThatCannotBeReplacedFailsTheSaveButNotTheProjectFile) {
     std::filesystem::remove(folder.File("p_prj.sta"));
     std::filesystem::create_directory(folder.File("p_prj.sta"));
-    EXPECT_THAT(Saved(), HasSubstr("changed"));
-    EXPECT_THAT(lines.warnings, HasSubstr("failed to save statefile"));
-    EXPECT_TRUE(At<ktProject>("P").getDirty());
+    for (const char* results : {"new results", ""}) {
+        B().line = std::string("changed, with ") + results;
+        B().setResults(results);
+        EXPECT_THAT(FailureOf(kSave), AllOf(HasSubstr("failed to save statefile"), Not(HasSubstr("unable"))));
+        EXPECT_THAT(folder.Read("p.prj"), HasSubstr(B().line.Str()));
+        EXPECT_TRUE(At<ktProject>("P").getDirty());
+    }
+}
+
+TEST_F(Saving, ResultsThatTheCacheCannotTakeStayInTheSideFile) {
+    for (const char* cache : {"full", ""}) {
+        manager.ProjectCloseAll();
+        const FullDisk noRoom(*cache ? 1 : 1 << 20);
+        SFHandler::InitialiseCacheDir(*cache ? folder.File(cache).c_str() : "");
+        ASSERT_TRUE(manager.ProjectOpen(folder.File("p.prj")));
+        EXPECT_THAT(lines.warnings, HasSubstr("State not loaded"));
+        const FullDisk roomAgain(1 << 20);
+        for (int save = 1; save <= 2; ++save) Saved();
+        EXPECT_EQ(folder.Read("p_prj.sta"), oldSideFile);
+    }
 }
 
 TEST_F(Saving, ADamagedSideFileDoesNotKeepTheProjectShut) {
@@ -199,10 +218,23 @@ TEST_F(Opening, SaysWhyAFileIsRefused) {
     EXPECT_THAT(TakeError(), HasSubstr("missing.prj"));
 }
 
+TEST_F(Opening, AFileBelongsToOneProject) {
+    ASSERT_TRUE(Open(DesignBlock("")));
+    const std::string file = folder.File("p.prj");
+    std::filesystem::create_symlink(file, folder.File("link.prj"));
+    Add("", "design", "Q");
+    for (const std::string& path : {file, folder.File("cache/../p.prj"), folder.File("link.prj")}) {
+        EXPECT_THAT(FailureOf("app.openproject(" + path + ",R)"), HasSubstr("already open as project \"P\""));
+        EXPECT_THAT(FailureOf("app.subnodes[2].savetofile(" + path + ")"), HasSubstr("open project \"P\""));
+    }
+    EXPECT_EQ(Outline(manager), "P Q");
+    Do("app.subnodes[1].savetofile()");
+}
+
 TEST_F(Opening, GoesOnAfterSyntaxErrorsAndTellsThemAll) {
     ASSERT_TRUE(Open(DesignBlock(PartBlock("a", "faulty\n" + PartBlock("b")) + PartBlock("c", "faulty\n"))));
     EXPECT_EQ(Outline(manager), "P(a(b) c)");
-    EXPECT_THAT(TakeError(), testing::AllOf(testing::StartsWith(kPartialLoad), HasSubstr("a is faulty\nc is faulty")));
+    EXPECT_THAT(TakeError(), AllOf(testing::StartsWith(kPartialLoad), HasSubstr("a is faulty\nc is faulty")));
 }
 
 TEST_F(Opening, ABlockThatGivesNoNodeIsReportedAndSavedAgain) {
@@ -248,7 +280,7 @@ TEST_F(Opening, StrayLinesDoNotHideTheNodesBehindThem) {
 TEST_F(Opening, ADamagedHeaderThatEndsTheProjectEarlyIsReported) {
     ASSERT_TRUE(Open(DesignBlock(PartBlock("a") + "bgin <part(1.0)> \"b\"\nend\n" + PartBlock("c"))));
     EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
-    EXPECT_THAT(lines.warnings, testing::AllOf(HasSubstr("bgin"), HasSubstr("not loaded"), HasSubstr("\"c\"")));
+    EXPECT_THAT(lines.warnings, AllOf(HasSubstr("bgin"), HasSubstr("not loaded"), HasSubstr("\"c\"")));
 }
 
 TEST_F(Opening, SurvivesAnyOneDamagedByte) {

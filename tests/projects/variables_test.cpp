@@ -51,7 +51,7 @@ TEST_F(Variables, EachChangeIsAnnouncedAndMarksTheProject) {
     }
 }
 
-TEST_F(Variables, ARefusalIsAWarningAndChangesNothing) {
+TEST_F(Variables, ARefusalIsAnErrorAndChangesNothing) {
     const std::pair<const char*, const char*> cases[] = {
         {"v.addvariable(c)", "Duplicate variable name c\n"},
         {"v.addvariable(1x)", "Invalid variable name 1x\n"},
@@ -63,15 +63,15 @@ TEST_F(Variables, ARefusalIsAWarningAndChangesNothing) {
         {"v.removevariable(c)", "Variable c not in this variables node\n"},
         {"v.removevariable(z)", "Variable z not found\n"},
         {"v.raisevariable(c)", "Variable c not in this variables node\n"},
-        {"v.raisevariable(a); v.lowervariable(b); v.addvariable(x, y); v.setvariable(a)", ""},
+        {"v.raisevariable(a)", "Variable a is the first already\n"},
+        {"v.lowervariable(b)", "Variable b is the last already\n"},
+        {"v.addvariable(x, y)", "too many arguments: addvariable( name )\n"},
+        {"v.setvariable(a)", "insufficient arguments: setvariable( name, expression )\n"},
+        {"v.setvariable(a, 1+)", "\"1+\" is not a valid expression (parse error).\n"},
+        {"v.setvariable(c, 1)", "Variable c not found in this variables node\n"},
+        {"v.getvariable(c)", "Variable c not found in this variables node\n"},
     };
-    for (const auto& [statement, warning] : cases) {
-        lines.warnings.clear();
-        Do(statement);
-        EXPECT_EQ(lines.warnings, warning) << statement;
-    }
-    // A sweep that went on would give the same result for every value.
-    EXPECT_EQ(FailureOf("v.setvariable(c, 1)"), "Variable c not found in this variables node\n");
+    for (const auto& [statement, reason] : cases) EXPECT_EQ(FailureOf(statement), reason) << statement;
     EXPECT_EQ(Listing("P/v") + Listing("P/w"), "a=2*c;b=1;c=3;");
     EXPECT_FALSE(At<ktProject>("P").getDirty());
 }
@@ -84,7 +84,6 @@ TEST_F(Variables, AValueComesInTheSimplestTypeThatHoldsIt) {
         EXPECT_EQ(V().getPublishedElt("getvariable").ExecuteFn("b").getType(), type) << expression;
     }
     EXPECT_EQ(Do("v.getvariable(a)"), "6");
-    EXPECT_EQ(Do("v.getvariable(c)"), "");
 }
 
 TEST_F(Variables, SavingChangesNoValueWhateverItsNameOrText) {

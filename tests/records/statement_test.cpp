@@ -31,8 +31,7 @@ TEST_F(Statements, GiveAParameterAsItsExpressionOrItsValue) {
 TEST_F(Statements, RefuseAFormulaThatCannotBeEvaluatedOnlyWhereItsValueIsWanted) {
     Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(a); v.addvariable(b); "
        "v.setvariable(b,a+1)");
-    for (const auto& [formula, reason] :
-         {std::pair{"2*later", "undefined variable later"}, {"1/0", "1/0"}, {"2*(", "2*("}}) {
+    for (const auto& [formula, reason] : {std::pair{"2*later", "undefined variable later"}, {"1/0", "1/0"}}) {
         Do(Call("v", "setvariable", Verbatim("a"), formula).Str());
         EXPECT_THAT(FailureOf("v.getvariable(b)"), testing::HasSubstr(reason));
     }

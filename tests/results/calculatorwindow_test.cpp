@@ -135,7 +135,8 @@ TEST_F(CalculatorWindow, DuringARunNothingButInspectingActs) {
 TEST_F(CalculatorWindow, ARunOutlivesItsWindow) {
     const wxWeakRef<TDFrame> window = &Window();
     DuringRun("IDC_START", [&] {
-        Editor().Close();
+        EXPECT_FALSE(Editor().Close()) << "the buttons that pause and stop the run would go along";
+        Editor().Close(true);
         EXPECT_FALSE(window->IsShown());
     });
     EXPECT_EQ(Record().status, RunStatus::finished);

@@ -1,3 +1,4 @@
+#include <wx/checkbox.h>
 
 #include "circuit/document/vqdevice.h"
 #include "circuit/elements/vqcontact.h"
@@ -159,7 +160,35 @@ TEST_F(ZProfiles, ALaserBelowThresholdHoldsWhatItsCurrentBrings) {
                                 EXPECT_THAT(Values(chart.YValues(3)), Each(DoubleNear(0.02, 2e-4)));
                                 Look(chart, "contact-chart");
                                 Look(dialog, "contact");
+
+                                const ModalAnswers<wxMessageDialog> box([&](wxMessageDialog& shown) {
+                                    EXPECT_EQ(shown.GetParent(), &dialog) << "under another window nobody sees it";
+                                    return wxID_OK;
+                                });
+                                for (const char* curve : {"IDC_V", "IDC_ILONG", "IDC_IJUNC"})
+                                    Form(dialog).Get<wxCheckBox>(curve).SetValue(false);
+                                Form(dialog).Press("IDC_PLOT");
                             });
+}
+
+TEST_F(ZProfiles, TheMenuOfASectionOutsideTheSelectionMeansThatSectionAlone) {
+    AddGuide(20, 3.2);
+    AddGuide(30, 2.5);
+    Do("s.setposition(8,2); s.name=Second");
+    AddSteadySource(1, 1, 2);
+    Do("t.totaltime=0.01; t.run()");
+    uiCanvas& canvas = *Editor().GetCanvas();
+    At<VqDevice>("d").GetObjectAt(1)->GetView()->Select();
+    canvas.OnUnorderedSelectionChanged();
+    InDialog<VqModeZDataDlg>(
+        [&] {
+            ChooseFromMenu({8, 2}, kVqIdModeData);
+        },
+        [](DDialog& dialog) {
+            vzChart& chart = Form(dialog).Plot();
+            EXPECT_EQ(chart.GetTitle(), "Mode Data Z-Profile: Second");
+            EXPECT_THAT(Values(chart.XValues(1)), ElementsAre(0, 10, 10, 20, 20, 30));
+        });
 }
 
 TEST_F(ZProfiles, PassiveSectionsShowTheirModesAndPower) {

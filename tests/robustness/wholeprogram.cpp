@@ -137,10 +137,29 @@ std::string WholeProgram::Run(const std::string& statement) {
 }
 
 std::string WholeProgram::RunToItsEnd(const std::string& statement) {
+    std::string failure;
+    Watched(statement, [&] { failure = FailureOf(statement); });
+    return failure;
+}
+
+std::string WholeProgram::AnswerTo(const std::string& statement) {
+    std::string answer;
+    stopsRuns_ = true;
+    Watched(statement, [&] {
+        try {
+            answer = Do(statement);
+        } catch (const std::exception& failure) {
+            answer = failure.what();
+        }
+    });
+    stopsRuns_ = false;
+    return answer;
+}
+
+void WholeProgram::Watched(const std::string& statement, const std::function<void()>& run) {
     std::clog << statement.substr(0, 400) << std::endl;
     alarm(kPatience);
-    std::string failure = FailureOf(statement);
+    run();
     alarm(0);
     lines.messages.clear();
-    return failure;
 }

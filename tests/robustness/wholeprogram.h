@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <random>
 
 #include "common/process/ktrun.h"
@@ -36,6 +37,8 @@ protected:
     /// A statement that must come back, whatever it says. Its calculations are stopped as soon as they would let a user
     /// do that. Returns the error.
     std::string Run(const std::string& statement);
+    /// What it prints, or its error.
+    std::string AnswerTo(const std::string& statement);
     /// The same with its calculations.
     std::string RunToItsEnd(const std::string& statement);
 
@@ -53,6 +56,7 @@ private:
     void OnRunTick() override;
     void OnRunProgress(int) override {}
 
+    void Watched(const std::string& statement, const std::function<void()>& run);
     void Fill();
     void Add(const std::string& path, const PublishedMember& command);
 

@@ -149,6 +149,15 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
     EXPECT_EQ(folder.Read("commands.sct"), "app.x=2\n");
 }
 
+TEST_F(CommandObject, ALogThatCannotBeWrittenIsReportedOnce) {
+    std::strcpy(commands.outputLogFile, "/dev/full");
+    app.ClearWarnings();
+    commands.ExecuteFromCommandLine("app.x;app.x");
+    EXPECT_EQ(app.getWarningsListBox()->GetCount(), 1);
+    EXPECT_THAT(commands.ExecuteFromRemote("app.outputlogfile=\"/gone/log.txt\"; app.outputlogfile"),
+                AllOf(HasSubstr("ERROR:The log file \"/gone/log.txt\""), HasSubstr("/dev/full")));
+}
+
 TEST_F(CommandObject, ClearingOldLogsIsOfferedOnceAndNeverToARemoteClient) {
     for (const int answer : {wxID_YES, wxID_NO}) {
         ktCommandObjectGUI fresh(static_cast<ktAppBase*>(&app));

@@ -63,6 +63,17 @@ TEST_F(CommandWindow, TheCaretKeysStopAtThePrompt) {
     EXPECT_EQ(Input(), "one two\n");
 }
 
+TEST_F(CommandWindow, AfterALongLineThePromptIsInSight) {
+    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
+    GtkAdjustment* scrolling = gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(window.GetHandle()));
+    Type(std::string(500, 'x'));
+    ASSERT_TRUE(WaitFor([&] { return gtk_adjustment_get_value(scrolling) > 0; }));
+    SendKey(window, WXK_RETURN);
+    EXPECT_TRUE(WaitFor([&] { return gtk_adjustment_get_value(scrolling) == 0; }));
+    EXPECT_FALSE(WaitFor([&] { return gtk_adjustment_get_value(scrolling) > 0; }, 200));
+    boxes.texts.clear();
+}
+
 TEST_F(CommandWindow, RealKeysChangeOnlyTheInput) {
     ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
     window.SetFocus();

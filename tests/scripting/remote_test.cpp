@@ -64,14 +64,22 @@ open("replies.txt", "w").write(app.run("app.call()") + app.run("nothing"))
 
 TEST_F(Remote, AScriptInMemoryGetsItsParametersUntouchedByAnyShell) {
     const std::string body = "with open('" + folder.File("seen") + "', 'w') as f: print(*sys.argv, sep='|', file=f)\n" +
-                             "connect().run('app.x=%d' % (os.stat(sys.argv[0]).st_mode & 0o777))";
+                             "folder = os.path.dirname(sys.argv[0])\n"
+                             "connect().run('app.x=%d' % (os.listdir(folder) == ['script.py'] and "
+                             "os.stat(folder).st_mode & 0o777))";
     commands.RunScript(ktCommandObject::kPython, FBuff(Script(body)), "1.5 \"two words\" $(id);* ");
     const std::string seen = folder.Read("seen");
     EXPECT_THAT(seen, EndsWith("|1.5|two words|$(id);*\n"));
-    EXPECT_EQ(app.x, 0600);
+    EXPECT_EQ(app.x, 0700) << "Python imports whatever lies beside the script";
 
     commands.RunScript(ktCommandObject::kPython, FBuff(Script("connect()")), "");
-    EXPECT_FALSE(fs::exists(seen.substr(0, seen.find('|'))));
+    EXPECT_FALSE(fs::exists(fs::path(seen.substr(0, seen.find('|'))).parent_path()));
+}
+
+TEST_F(Remote, AScriptFindsThePortInItsEnvironment) {
+    commands.RunScript(ktCommandObject::kPython,
+                       FBuff(Script("Application(int(os.environ['TRELION_PORT'])).run('app.x=9')")), "");
+    EXPECT_EQ(app.x, 9);
 }
 
 TEST_F(Remote, AScriptInMemoryStartsTheServerOnTheFirstPortItCanGet) {
@@ -142,9 +150,18 @@ TEST_F(Remote, AScriptTakesAnotherClientsPlaceOnlyWithConsent) {
     EXPECT_THAT(boxes.texts, Each(HasSubstr("another program talking")));
 }
 
+TEST_F(Remote, AClientThatAsksForAScriptIsRefusedAndKept) {
+    Client client;
+    Connect(client);
+    app.onCall = [this] { commands.RunScript(ktCommandObject::kPython, FBuff(Script("connect()")), ""); };
+    EXPECT_THAT(commands.ExecuteFromRemote("app.call()"), HasSubstr("ERROR:a client cannot run a python script"));
+    EXPECT_TRUE(commands.IsConnectionActive());
+    EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
 TEST_F(Remote, OutsideProgramsAreServedInTurnEvenAfterOneThatStallsInAFrame) {
     const auto program = StartOutside(R"py(
-stalling = socket.create_connection(connect().connection.getpeername())
+stalling = connect().connection
 stalling.sendall(b"100".ljust(20, b"\0") + b"app.x=")
 app = connect()
 while not os.path.exists(")py" + folder.File("go on") +
@@ -153,7 +170,7 @@ stalling.close()
 sys.exit(int(app.run("app.x=42;app.x")[len("RETVAL:"):]))
 )py");
     const int clients = commandServer.clientCount();
-    ASSERT_TRUE(WaitFor([=] { return commandServer.clientCount() == clients + 2; }, kPatienceMs));
+    ASSERT_TRUE(WaitFor([=] { return commandServer.clientCount() == clients + 1; }, kPatienceMs));
     EXPECT_FALSE(commands.PeekMsg());
     folder.Write("go on", "");
     EXPECT_EQ(StatusAtEnd(*program), 42);

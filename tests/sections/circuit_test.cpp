@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "circuit/document/vqdevice.h"
+#include "circuit/document/vqdevicenode.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/timestep.h"
 #include "circuit/sections/vqmodulators.h"
@@ -35,9 +36,10 @@ protected:
     }
 
     /// Opens a project in which the record of a new gain section has these lines behind those of every element.
-    /// CONTACTS stands for its two lists.
-    VqWGSection* OpenOldRecord(const std::string& signature, const std::string& body) {
+    /// CONTACTS stands for its two lists. The statements add more to the circuit.
+    VqWGSection* OpenOldRecord(const std::string& signature, const std::string& body, const std::string& more = "") {
         Add("gainwgsection");
+        Do(more);
         Do("s.contacts[1].width1=7; s.instrumentlist.insert(junctionN,1)");
         const std::string project = Saved();
         const auto lineOf = [&](const char* text, std::size_t from) {
@@ -148,6 +150,36 @@ TEST_F(Sections, ForgetTheirWaveguideOnlyWhenThatOneIsDeleted) {
     EXPECT_EQ(Number("twin.slices[1].layers[1].nr11"), 3.2);
 }
 
+TEST_F(Sections, FollowTheirWaveguidesToNewNames) {
+    AddGuide("A", {{1, 3.2}});
+    Add("wgsection");
+    Do("A.copy(); s.pastewgref(); Ref& taper = d.addtapersection(1,0,0); taper.pastelhswgref()");
+    SaveAndReopen();
+    NameCircuit();
+    const auto section = [&]() -> const VqWGSection& { return At<VqWGSection>("d.objects[1]"); };
+    const auto guideAt = [&](const char* name) { return FindWGuideObject(&At<ktProjectNode>("p"), name); };
+
+    // Another waveguide that takes the old name is another one.
+    auto& history = At<VqDeviceNode>("c").GetCommandManager();
+    const std::string path = At<VqDevice>("d").GetPath().Str();
+    history.Execute((path + ".objects[1].length=20").c_str());
+    Do("p.findnode(A).rename(B)");
+    AddGuide("A", {{1, 3.3}});
+    EXPECT_EQ(section().GetWGRefName(), "../B");
+    EXPECT_EQ(section().FindWaveguide(), guideAt("B"));
+    EXPECT_EQ(At<VqWGSection>("d.objects[2]").FindLhsWaveguide(), guideAt("B"));
+    history.Undo();
+    NameCircuit();
+    EXPECT_EQ(section().length, 10);
+    EXPECT_EQ(section().FindWaveguide(), guideAt("B"));
+
+    Do("p.findnode(B).cut()");
+    EXPECT_EQ(section().GetWGRefName(), "");
+    Do("p.paste(D); p.paste(E)");
+    EXPECT_EQ(section().GetWGRefName(), "../D");
+    EXPECT_EQ(At<VqWGSection>("d.objects[2]").FindLhsWaveguide(), guideAt("D"));
+}
+
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {
     const VqDevice& circuit = At<VqDevice>("d");
     Add("wgsection");
@@ -196,6 +228,17 @@ TEST_F(Sections, AnOldSectionGivenByValuesIsPassive) {
     EXPECT_STREQ(section->getClassName(), "VqWGSection");
     EXPECT_EQ(section->effgroupindexte, 3.6);
     EXPECT_EQ(section->GetNumContacts(), 0);
+}
+
+TEST_F(Sections, WhatSatOnThePassiveOneIsLeftOutAndTheRestKeepsItsPlace) {
+    OpenOldRecord("VqWGSection(1.2)", "1 3.2 3.6 10\nCONTACTS\n1\n50 0.001 0 1 25\n\"\"\n",
+                  "d.addcurrdrive(1,1,1); d.addgainwgsection(1,9,0); d.addcurrdrive(1,3,1); d.addwire(1,1,1,3,1); "
+                  "d.objects[2].name=Lost; d.objects[4].name=Kept");
+    EXPECT_EQ(At<VqDevice>("d").GetNumObjects(), 3);
+    EXPECT_EQ(Do("d.objects[3].name"), "Kept");
+    EXPECT_EQ(At<VqContactBase>("d.objects[2].contacts[1]").GetAttachments().size(), 1);
+    EXPECT_THAT(lines.warnings, HasSubstr("\"Lost\" was left out"));
+    EXPECT_EQ(Saved(), Saved());
 }
 
 TEST_F(Sections, AnOldTaperKeepsItsEnds) {

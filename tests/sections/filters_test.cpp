@@ -111,30 +111,52 @@ TEST(FirFilter, ALosslessDelayPassesTheMiddleOfTheBandAndIsAmplifiedNowhere) {
     }
 }
 
-TEST(FirFilter, ALosslessInterferometerBringsOutWhatEntersAndNoMore) {
-    // Its arms are 8.3 and 13.7 steps long.
-    const std::vector<double> frequencies = FilterFrequencies(64, kDt);
-    SmatSpectrum matrix;
-    matrix.Alloc(64, 3, 2);
-    for (int port = 1; port <= 3; ++port) matrix.SetPortData(port, port == 1 ? 1 : 2, 1, 1, "", "");
-    for (int k = 1; k <= 64; ++k) {
-        const double phase = frequencies[64 - k] * kDt;
-        const Complex a = std::polar(0.5, -8.3 * phase), b = std::polar(0.5, -13.7 * phase);
-        matrix.DefineWavelength(k, WavelengthAt(frequencies[64 - k], kLambda));
-        matrix.DefineAmplitude(1, k, (a + b).real(), (a + b).imag());
-        matrix.DefineAmplitude(2, k, (a - b).real(), (a - b).imag());
+TEST(FirFilter, ADelayOfAboutOneStepOrLessPassesAllLightAtTheNextStep) {
+    for (const double steps : {0.3, 0.95, 1.05}) {
+        const Table table(FilterFrequencies(64, kDt), [=](double phase) { return std::polar(1.0, -steps * phase); });
+        ExpectSingleTap(table.Taps({64}), 1, 1);
     }
-    matrix.SetSpectrumIndex(1, 1, 2, 1, 1);
-    matrix.SetSpectrumIndex(1, 1, 3, 1, 2);
+}
 
-    FirFilterBank bank;
-    ASSERT_TRUE(bank.Build(matrix, {64}, kDt * 1e9, kLambda)) << TakeError();
-    for (double phase = -kPi; phase < kPi; phase += 0.0037) {
-        double power = 0;
-        for (const FirFilterBank::Filter& filter : bank.filters) power += std::norm(ResponseOf(filter.taps, phase));
-        ASSERT_LT(power, 1.001) << phase;
-        if (std::abs(phase) < 0.5 * kPi) {
-            ASSERT_GT(power, 0.95) << phase;
+TEST(FirFilter, MoreTapsMakeNoDelayWorse) {
+    const auto worstOf = [](int firLength) {
+        const auto delay = [](double phase) { return std::polar(1.0, -1.5 * phase); };
+        const std::vector<Complex> taps = Table(FilterFrequencies(firLength, kDt), delay).Taps({firLength});
+        double worst = 0;
+        for (double phase = -1; phase < 1; phase += 0.0037)
+            worst = std::max(worst, std::abs(ResponseOf(taps, phase) - delay(phase)));
+        return worst;
+    };
+    EXPECT_LT(worstOf(512), worstOf(64) + 1e-3);
+}
+
+TEST(FirFilter, ALosslessInterferometerBringsOutWhatEntersAndNoMore) {
+    for (const auto& [arm1, arm2] : {std::pair(8.3, 13.7), {2.5, 30.5}}) {  // in steps
+        const std::vector<double> frequencies = FilterFrequencies(64, kDt);
+        SmatSpectrum matrix;
+        matrix.Alloc(64, 4, 2);
+        for (int port = 1; port <= 4; ++port) matrix.SetPortData(port, port <= 2 ? 1 : 2, 1, 1, "", "");
+        for (int k = 1; k <= 64; ++k) {
+            const double phase = frequencies[64 - k] * kDt;
+            const Complex a = std::polar(0.5, -arm1 * phase), b = std::polar(0.5, -arm2 * phase);
+            matrix.DefineWavelength(k, WavelengthAt(frequencies[64 - k], kLambda));
+            matrix.DefineAmplitude(1, k, (a + b).real(), (a + b).imag());
+            matrix.DefineAmplitude(2, k, (a - b).real(), (a - b).imag());
+        }
+        for (const int input : {1, 2})
+            for (const int output : {3, 4}) matrix.SetSpectrumIndex(input, 1, output, 1, output - input == 2 ? 1 : 2);
+
+        FirFilterBank bank;
+        ASSERT_TRUE(bank.Build(matrix, {64}, kDt * 1e9, kLambda)) << TakeError();
+        ASSERT_EQ(bank.filters.size(), 4);
+        for (double phase = -kPi; phase < kPi; phase += 0.0037) {
+            const Complex straight = ResponseOf(bank.filters[0].taps, phase);
+            const Complex crossed = ResponseOf(bank.filters[1].taps, phase);
+            // Light in both inputs takes one of the arms.
+            ASSERT_LT(std::max(std::norm(straight + crossed), std::norm(straight - crossed)), 1.001) << phase;
+            if (std::abs(phase) < 0.5 * kPi && arm1 > 5) {
+                ASSERT_GT(std::norm(straight) + std::norm(crossed), 0.95) << phase;
+            }
         }
     }
 }

@@ -153,6 +153,18 @@ TEST_F(SectionGuides, AnOldRecordGivesItsSlicesWallsAndSolver) {
     EXPECT_THAT(TakeError(), HasSubstr("width is <= zero"));
 }
 
+TEST_F(SectionGuides, AnOldRecordFindsItsSlabNodes) {
+    Do("p.addsubnode(slabwgNode,Core); Ref& core = p.findnode(Core); core.insertlayer(1)");
+    Do("p.addsubnode(rwguideNode,Old); Ref& old = p.findnode(Old)");
+    auto& node = At<RWGuideNode>("old");
+    ASSERT_TRUE(
+        ReadRecord(node, "begin <rwg_wguide(1.0)> \"Old\"\nmaterials.mat 40\n2 0.5 Core\n1 0 Gone\n// end\nend\n"))
+        << TakeError() << lines.warnings;
+    node.Prepare();
+    EXPECT_EQ(node.GetGuide()->slices[1].slab->layers.size(), 1);
+    EXPECT_THAT(Saved(), testing::AllOf(HasSubstr("\"../Core\""), HasSubstr("\"Gone\"")));
+}
+
 TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {
     RWGuide& guide = AddGuide("G", {{1, 1.444}, {0.22, 3.4777}, {1, 1.444}}, 0.45);
     Do("g.copyslab(1); g.insertslice(1); g.pasteslabref(1); g.insertslice(3); g.pasteslabref(3)");

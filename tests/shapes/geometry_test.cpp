@@ -185,9 +185,19 @@ TEST_F(Shapes, AStatementThatWouldLeaveInvalidGeometryChangesNothing) {
           "@.objects[1].truncationy=1", "@.objects[1].setsize(0,1)", "@.objects[2].truncationz=-2",
           "@.objects[2].sizez=2",
           "@.objects[1].startchange(); @.objects[1].upward=0; @.objects[1].sizey=1; @.objects[1].finishchange()"}) {
-        Run(statements);
+        EXPECT_THAT(FailureOf(Expanded(statements)), HasSubstr("would have left it invalid")) << statements;
         EXPECT_EQ(RecordOf(Document()), before) << statements;
     }
+}
+
+TEST_F(Shapes, ASizeThatStaysTheSameKeepsItsFormula) {
+    Add("addcuboid(2,0,0,0,0,1,1,1)");
+    Add("addlinearpath(1,8,0,0,4,0,1,1,0,0)");
+    Run("@.objects[1].sizez=w; @.objects[1].sizex=w/2; @.objects[2].length=2*w");
+    Run("@.objects[1].setsize(5,1); @.objects[1].setpossize(1,1,5,1); @.objects[2].setlengthoffset(4,1)");
+    const std::string record = RecordOf(Document());
+    EXPECT_THAT(record, HasSubstr("5.000000 \"w/2\" // sizez sizex"));
+    EXPECT_THAT(record, HasSubstr("\"2*w\" 1.000000 1.000000"));
 }
 
 TEST_F(Shapes, AVariableThatMakesASizeInvalidIsReplacedByTheFormerValue) {

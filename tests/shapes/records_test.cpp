@@ -80,7 +80,8 @@ TEST_F(ShapeRecords, AGradingOutOfRangeDoesNotKeepTheProjectFromOpening) {
 TEST_F(ShapeRecords, AShapeKeepsToLayersOfItsKindAlsoThroughTheClipboard) {
     Add("addrectangle(1,0,0,0,2,1)");
     for (const auto& [index, wanted] : {std::pair("0", 1), {"2", 1}, {"4", 1}, {"3", 3}}) {
-        Run(std::string("@.objects[1].setobjectlayerindex(") + index + ")");
+        const std::string failure = FailureOf(Expanded(std::string("@.objects[1].setobjectlayerindex(") + index + ")"));
+        EXPECT_EQ(failure.empty(), wanted == 3) << failure;
         EXPECT_EQ(Number(Expanded("@.objects[1].getobjectlayerindex()")), wanted);
     }
     Run("@.copyobjects(1); @.paste()");

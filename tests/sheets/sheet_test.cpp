@@ -230,6 +230,21 @@ TEST_F(Sheet, DialogsChangeTheirVariablesOnlyWhenConfirmed) {
     EXPECT_EQ(static_cast<PopEditor*>(RowOf("couplings")->GetValue()->GetVoidPtr())->getTitle(), "couplings");
 }
 
+TEST_F(Sheet, AfterADialogOneEscapeClosesIt) {
+    AddEveryKindOfRow();
+    bool closed = false;
+    sheet.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& event) {
+        closed = true;
+        event.Skip();
+    });
+    Run([&] {
+        const ModalAnswers<wxDialog> cancel([](wxDialog&) { return wxID_CANCEL; });
+        OpenDialogOf("outline");
+        user.Press(WXK_ESCAPE);
+        EXPECT_TRUE(closed);
+    });
+}
+
 TEST_F(Sheet, AChosenFileIsStoredRelativeToTheWorkingFolder) {
     const ScratchFolder folder;
     const std::string chosen = folder.Write("Si.mat", "");

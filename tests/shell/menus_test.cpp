@@ -11,6 +11,7 @@
 #include "support/windows.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/sheets/propertysheet.h"
+#include "wx/wglib/engines/wgsolversettings.h"
 
 using testing::ElementsAre;
 
@@ -42,6 +43,7 @@ TEST_F(Menus, TheOptionsSheetEditsFieldsAndCopiesAlike) {
 
     EXPECT_EQ(app.getCPUPriority(), 5);
     EXPECT_EQ(CircuitSettings.defaultLambda, 1.31);
+    EXPECT_EQ(WgSolverSettings.defaultWavelength, 1.31) << "new mode lists get it at once";
 }
 
 TEST_F(Menus, TheCacheIsClearedOnlyWhileNoProjectNeedsIt) {

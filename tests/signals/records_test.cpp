@@ -61,6 +61,7 @@ TEST(SignalRecords, AShortLineIsReportedAndTheRestIsRead) {
     EXPECT_EQ(error.code, kErrorSyntax);
     TakeError();
     EXPECT_THAT(lines.warnings, HasSubstr("bad syntax. Instruction was:\nramp 1 // 2"));
+    EXPECT_THAT(lines.warnings, HasSubstr("unrecognised signal element. Instruction was:\nunknown 3"));
     EXPECT_EQ(signal.GetNumElements(), 1);
 }
 

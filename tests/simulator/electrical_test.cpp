@@ -19,6 +19,13 @@ protected:
         return std::reduce(currents.begin(), currents.end());
     }
 
+    /// In mA: an electron for each photon that the wells of the first section take from a source of that power [mW].
+    double Photocurrent(double power) {
+        const double passed = Power(1, 2) / power;
+        const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
+        return power * (1 - passed) * (1 + loss / std::log(passed)) / kPhotonVolts;
+    }
+
     void AddModulator(double length) {
         Set(
             ktFormat("Ref& s = d.addsimplemodulator(1,0,0); s.wgdef=1; s.effindexte=3.2; s.effgroupindexte=3.6;"
@@ -149,10 +156,8 @@ protected:
         RunFor(0.15);
         Record().progressCallback = nullptr;
 
-        const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
-        const double absorbed = (1 - Power(1, 2)) * (1 + loss / std::log(Power(1, 2)));
-        const double current = absorbed * 1e-3 / kPhotonVolts;
-        EXPECT_GT(absorbed, 0.3);
+        const double current = Photocurrent(1) * 1e-3;
+        EXPECT_GT(current, 0.3e-3);
         EXPECT_NEAR(sum / count, current, 1e-5);
         return current;
     }
@@ -173,14 +178,44 @@ TEST_F(Contacts, AJunctionInReverseGivesOneElectronForEachPhotonAtEveryVoltage) 
     for (const int line : {0, 1}) {
         Set(ktFormat("n.twmenable=%d", line));
         for (const double voltage : {0.0, -1.0, -3.0}) {
-            const double current = currentAt(voltage, 50), passed = Power(1, 2) / 5;
-            const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha * 100;
-            const double absorbed = (1 - passed) * (1 + loss / std::log(passed));
-            EXPECT_NEAR(current, -5 * absorbed / kPhotonVolts, line ? 0.01 : 0.002) << line << " " << voltage;
+            const double current = currentAt(voltage, 50);
+            EXPECT_NEAR(current, -Photocurrent(5), line ? 0.01 : 0.002) << line << " " << voltage;
         }
     }
     Do("n.twmenable=0; o.optosig.powersignal.sigeltlist[1].f2=0");
     for (const double resistance : {1.0, 50.0}) EXPECT_NEAR(currentAt(-2, resistance), 0, 1e-4) << "in the dark";
+}
+
+TEST_F(Contacts, ThePhotocurrentOfAWideLayerIsTheSameAtEveryTimeStep) {
+    AddBuriedGuide();
+    AddGainSection(100, 32);
+    Do("Ref& n = s.contacts[1]; n.width1=2; n.width2=2");
+    AddDrive("volt", 1, 0.6);
+    AddSteadySource(1, 1, 5);
+    Silence();
+    const auto currentAt = [&](double zStep) {
+        Set(ktFormat("t.zstep=%g", zStep));
+        RunFor(0.5);
+        return Electrode().driveCurrent * 1e3;
+    };
+    const double current = currentAt(10);
+    EXPECT_LT(current, -4);
+    EXPECT_NEAR(currentAt(4), current, 0.01);
+}
+
+TEST_F(Contacts, TwoInReverseOverOneCoreCellShareItsPhotocurrent) {
+    AddBuriedGuide();
+    AddGainSection(100, 4);
+    Do("s.numcontacts=2; s.refreshcontacts()");
+    for (const int contact : {1, 2}) {
+        Set(ktFormat("Ref& n = s.contacts[%d]; n.width1=1; n.width2=1; n.offset1=%g; n.offset2=%g", contact,
+                     contact - 1.5, contact - 1.5));
+        AddDrive("volt", 1, -contact, contact);
+    }
+    AddSteadySource(1, 1, 5);
+    Silence();
+    RunFor(0.2);
+    EXPECT_NEAR((Electrode(1).driveCurrent + Electrode(2).driveCurrent) * 1e3, -Photocurrent(5), 0.002);
 }
 
 TEST_F(Detectors, ASimpleOneGivesAnElectronForEachPhoton) {

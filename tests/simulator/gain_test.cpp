@@ -8,6 +8,7 @@
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
 #include "wx/tdtw/materials/mater.h"
+#include "wx/tdtw/signals/runrandom.h"
 #include "wx/tdtw/steps/activeoptics.h"
 #include "wx/tdtw/steps/noise.h"
 
@@ -80,38 +81,105 @@ TEST_F(Amplifier, UnpumpedItAbsorbsAllLightHoweverLongItsCells) {
     }
 }
 
-TEST_F(Amplifier, FittedLorentziansGiveTheMeasuredSpectrum) {
-    const auto measured = [](double lambda, double N) {  // 1/cm, for N in 1/um^3
+/// The gain [1/cm] of a material against the wavelength [um] and the carrier density [1/um^3].
+using MeasuredGain = double (*)(double lambda, double N);
+
+class FittedGain : public Amplifier {
+protected:
+    /// Before the guide is added. The material is called "Fitted".
+    void WriteSpectra(MeasuredGain measured, double firstLambda, double lastLambda,
+                      const std::vector<double>& densities) {
+        std::string spectra = ktFormat("<negainspectrum(1,0)> 81 %g %g  3 0 60  1\n", firstLambda, lastLambda).Str();
+        for (int temperature = 0; temperature < 3; ++temperature) {
+            spectra += std::to_string(densities.size());
+            for (const double N : densities) spectra += ktFormat(" %g", N * 1e12);
+            for (int l = 0; l <= 80; ++l) {
+                for (const double N : densities)
+                    spectra += ktFormat("%s%.9g", N == densities.front() ? "\n" : " ",
+                                        measured(std::lerp(firstLambda, lastLambda, l / 80.0), N));
+            }
+            spectra += "\n";
+        }
+        folder.Write("spectra.txt", spectra);
+        folder.Write("materials.mat",
+                     *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    }
+    void Fit() {
+        TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
+        models.autoRun = true;
+        ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+        models.AcceptPendingModel();
+    }
+};
+
+TEST_F(FittedGain, FollowsTheMeasuredSpectrum) {
+    const auto measured = [](double lambda, double N) {
         const double detuning = lambda - 1.552;
         return 1500 * std::log((N + 3e5) / 1.6e6) - 4e5 * detuning * detuning * (1 - 4 * detuning);
     };
-    std::string spectra = "<negainspectrum(1,0)> 81 1.45 1.65  3 0 60  1\n";
-    for (int temperature = 0; temperature < 3; ++temperature) {
-        spectra += "10";
-        for (int n = 1; n <= 10; ++n) spectra += ktFormat(" %g", n * 5e17);
-        for (int l = 0; l <= 80; ++l)
-            for (int n = 1; n <= 10; ++n)
-                spectra += ktFormat("%s%.9g", n == 1 ? "\n" : " ", measured(1.45 + 0.0025 * l, n * 5e5));
-        spectra += "\n";
-    }
-    folder.Write("spectra.txt", spectra);
-    folder.Write("materials.mat",
-                 *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    std::vector<double> densities;
+    for (int n = 1; n <= 10; ++n) densities.push_back(n * 5e5);
+    WriteSpectra(measured, 1.45, 1.65, densities);
     AddAmplifier(100, 3);
     Do("l.layers[3].material=Fitted; s.ncellw=8; t.nxtransparency=2");
     AddSteadySource(1, 1, 1e-9);
     EXPECT_THAT(FailureOf("t.run()"), HasSubstr("Cannot find TE Lorentzian gain model for \"Fitted\""));
 
-    TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
-    models.autoRun = true;
-    ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
-    models.AcceptPendingModel();
+    Fit();
     for (const double offset : {-12, 0, 12}) {
         Set(ktFormat("o.optosig.lambdasignal.sigeltlist[1].f2=%g", offset));
         RunFor(0.15);
         const double gain = (std::log(Power(1, 2) / 1e-9) / 100 + Loss()) / Cell().dscr.confinement[0] * 1e4;
         EXPECT_NEAR(gain, measured(kLambda + offset / 1000, Cell().density[0]), 30) << offset;
     }
+
+    // A saved state holds the filters, so that the light goes on as it was.
+    const double power = Power(1, 2);
+    Do("t.inistatefile=on; t.savestate(); t.inistatetype=1");
+    RunFor(0.0005);
+    EXPECT_NEAR(Power(1, 2) / power, 1, 1e-3);
+    Do("t.inistatetype=0");
+
+    // The fit outlasts a material file with an error, which no run accepts, and a section without a waveguide.
+    At<VqDevice>("d").GetLorentzModelDBase()->autoRun = false;
+    const std::string materials = *ReadTextFile("materials.mat");
+    folder.Write("materials.mat", materials + "BEGIN Slip\nRIX_POLYX 1 tree\nEND\n");
+    std::filesystem::last_write_time("materials.mat",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(9));
+    for (int run = 1; run <= 3; ++run) EXPECT_THAT(FailureOf("t.run()"), HasSubstr("tree")) << run;
+    folder.Write("materials.mat", materials);
+    Do("d.addgainwgsection(1,40,0)");
+    EXPECT_NE(FailureOf("t.run()"), "");
+    Do("d.removeobject(" + std::to_string(At<VqDevice>("d").GetNumObjects()) + ")");
+    SaveAndReopen();
+    Do("Ref& t = p.findnode(C).tdcalculator; t.run()");
+}
+
+TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreCells) {
+    const auto parabola = [](double lambda, double N) {
+        const double ratio = N / kTransparency, detuning = lambda - kLambda;
+        return 1800 * ((ratio > 1 ? std::log(ratio) : ratio - 1) - 400 * detuning * detuning);
+    };
+    std::vector<double> densities{1e-2};  // there are next to none beside the ridge
+    for (int n = 1; n <= 20; ++n) densities.push_back(n * 2.5e5);
+    WriteSpectra(parabola, 1.5, 1.6, densities);
+    AddFabryPerotLaser();
+    Do("s.length=100; d.objects[2].reflcoeffte=0.7; d.objects[3].reflcoeffte=0.7; t.carrieraccelfactor=4;"
+       "t.nxtransparency=1.2; Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000");
+    const auto threshold = [&](int coreCells) {
+        std::array<double, 2> power;
+        for (const int k : {0, 1}) {
+            Set(ktFormat("s.ncellw=%d; e.f2=%d", coreCells, 10 + 5 * k));
+            RunFor(1);
+            power[k] = MeanReading("w", 0.7);
+        }
+        return 10 - power[0] * 5 / (power[1] - power[0]);
+    };
+    const double expected = threshold(16);
+    EXPECT_NEAR(threshold(32) / expected, 1, 0.05);
+    Do("l.layers[3].material=Fitted");
+    Fit();
+    for (const int coreCells : {8, 32}) EXPECT_NEAR(threshold(coreCells) / expected, 1, 0.05) << coreCells;
 }
 
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
@@ -279,6 +347,74 @@ TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAtEveryCarrierAcceleration) {
     }
 }
 
+TEST_F(Amplifier, SpontaneousEmissionHasItsPowerAndItsLineAtEveryTimeStep) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Sharp << Well\nGAIN_LAMFUNC 4000 1.55 0 0 0 0\nEND\n"
+                                      "BEGIN Coloured << Well\nNOISE_LAMFUNC 1.55 0 0 0 0\n"
+                                      "NOISE_WIDTHFUNC 0.02 0 0 0 0\nEND\n");
+    AddAmplifier(100, 1);
+    Do("t.enoptonoise=1; s.sponbetana=\"\"; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1; t.nxtransparency=1");
+    // A gain of 0 counts as 0.4 of the absorption without carriers, from which the parabola falls to 0 within 10 nm.
+    for (const auto& [material, lineWidth] : {std::pair("Sharp", 0.02), {"Coloured", 0.02}}) {
+        Set(ktFormat("l.layers[3].material=%s", material));
+        for (const int cellLength : {10, 5, 2}) {
+            Set(ktFormat("t.zstep=%d", cellLength));
+            RunFor(2);
+            const auto& field = Record().monitors[1].fields[0];
+            const double dt = Record().dt;
+            const auto window = static_cast<std::size_t>(0.005 / dt);
+            double power = 0, atCentre = 0;  // W, and W ns
+            for (std::size_t first = 0; first + window <= field.size(); first += window) {
+                std::complex<double> sum;
+                for (std::size_t k = first; k < first + window; ++k) {
+                    power += std::norm(field[k]) / field.size();
+                    sum += field[k];
+                }
+                atCentre += std::norm(sum) * dt / field.size();
+            }
+
+            // Einstein's relation: into one direction of a mode go lambda^2 / (8 pi n^2 A) of the photons.
+            const ZEltDscr& dscr = Cell().dscr;
+            const CoreCellDscr& core = dscr.cells[0];
+            const double N = Cell().density[0], index = core.material->nr(core.mx, core.my, kLambda, 25);
+            const double share =
+                kLambda * kLambda * dscr.confinement[0] / (8 * physics::kPi * index * index * core.area);
+            const double photonsPerSecond = core.area * 100 * N * core.material->Rtsr(N) * 1e12;
+            const double emitted = photonsPerSecond * kElementaryCharge * kPhotonVolts * share * std::exp(-Loss() * 45);
+            const double widthInGHz = physics::kLightSpeedUmPerNs * lineWidth / (kLambda * kLambda);
+            ASSERT_LT(std::abs(ModalGain()) * 100, 0.15);
+            EXPECT_NEAR(power / emitted, 1, 0.1) << material << cellLength;
+            EXPECT_NEAR(atCentre / (emitted * 2 / (physics::kPi * widthInGHz)), 1, 0.15) << material << cellLength;
+        }
+    }
+}
+
+TEST_F(Amplifier, ALaserHasTheSameThresholdAndPowerAtEveryTimeStep) {
+    AddFabryPerotLaser(4);
+    Do("g.slices[1].etch=2.5; g.slices[3].etch=2.5; v.update(); s.length=100; d.objects[2].reflcoeffte=0.7;"
+       "d.objects[3].reflcoeffte=0.7; t.carrieraccelfactor=4; t.nxtransparency=1.2;"
+       "Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000");
+    const auto powerAt = [&](double current) {
+        Set(ktFormat("e.f2=%g", current));
+        RunFor(1);
+        return MeanReading("w", 0.5);
+    };
+    struct Results {
+        double emission, threshold, power;
+    };
+    std::vector<Results> results;
+    for (const int cellLength : {10, 5, 2}) {
+        Set(ktFormat("t.zstep=%d", cellLength));
+        const double emission = powerAt(1), lower = powerAt(5), power = powerAt(10);
+        results.push_back({emission, 5 - lower * 5 / (power - lower), power});
+    }
+    for (const auto& [emission, threshold, power] : results) {
+        EXPECT_NEAR(emission / results[0].emission, 1, 0.1);
+        EXPECT_NEAR(threshold / results[0].threshold, 1, 0.02);
+        EXPECT_NEAR(power / results[0].power, 1, 0.01);
+    }
+}
+
 TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
     folder.Write("materials.mat",
                  *ReadTextFile("materials.mat") +
@@ -329,13 +465,28 @@ TEST(Phasor, IsExactOnBothSidesOfWhereItsSeriesEnds) {
         EXPECT_LT(std::abs(Phasor(0.9, phase) - std::polar(0.9, phase)), 4e-16) << phase;
 }
 
-TEST(Noise, TheInverseNormalHasUnitVarianceAndNoStepBetweenItsBranches) {
-    constexpr int kCount = 200000;
-    double variance = 0;
-    for (int i = 0; i < kCount; ++i) variance += std::pow(InverseNormalApprox((i + 0.5) / kCount), 2) / kCount;
-    EXPECT_NEAR(variance, 1, 1e-3);
-    EXPECT_NEAR(InverseNormalApprox(0.95 - 1e-9), 1.645, 0.004);
-    EXPECT_NEAR(InverseNormalApprox(0.05 - 1e-9), -1.645, 0.004);
+TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
+    std::vector<float> values(1'000'003);
+    RunRandom random(7);
+    GaussianRandom(random, values);
+    std::array<double, 5> moments{};
+    double withNext = 0;
+    for (std::size_t i = 1; i < values.size(); ++i) {
+        for (int power = 1; power <= 4; ++power) moments[power] += std::pow(values[i], power) / values.size();
+        withNext += static_cast<double>(values[i - 1]) * values[i] / values.size();
+    }
+    EXPECT_NEAR(moments[1], 0, 0.004);
+    EXPECT_NEAR(moments[2], 1, 0.006);
+    EXPECT_NEAR(moments[3], 0, 0.02);
+    EXPECT_NEAR(moments[4], 3, 0.05);
+    EXPECT_NEAR(withNext, 0, 0.004);
+    EXPECT_EQ(ktFormat("%.9g %.9g %.9g", values[0], values[1], values[2]), "-1.46354163 0.0359319188 -0.495019585");
+}
+
+TEST(WideMath, TheLogarithmIsExactToRounding) {
+    for (double x = 1e-300; x < 1e300; x *= 1.37) EXPECT_NEAR(WideLog(x) / std::log(x), 1, 5e-16) << x;
+    for (double x = 0.6; x < 1.6; x += 0.000137)
+        EXPECT_NEAR(WideLog(x), std::log(x), 4e-16 * std::abs(std::log(x))) << x;
 }
 
 }  // namespace

@@ -63,17 +63,14 @@ TEST_F(Structures, EachCommandAddsItsShapeWithItsArgumentsInOrder) {
 }
 
 TEST_F(Structures, ACommandWithBadArgumentsAddsNothing) {
-    for (const char* silent : {"addrectangle(2,0,0,0,2,1)", "addcuboid(1,0,0,0,0,1,1,1)", "addrectangle(3,0,0,0,2,1)",
-                               "addrectangle(1,0,0,0,2)", "addrectangle(1,0,0,0,2,1,1)", "addrectangle()",
-                               "addpolygon(1,0,0,0,0,0,1,0,1,1,0)", "addfsdeviceref(0,0,1)"})
-        Do(std::string("d.") + silent);
-    EXPECT_EQ(lines.warnings, "");
+    for (const char* wrong : {"addrectangle(2,0,0,0,2,1)", "addcuboid(1,0,0,0,0,1,1,1)", "addrectangle(3,0,0,0,2,1)",
+                              "addrectangle(1,0,0,0,2)", "addrectangle(1,0,0,0,2,1,1)", "addrectangle()",
+                              "addpolygon(1,0,0,0,0,0,1,0,1,1,0)", "addfsdeviceref(0,0,1)"})
+        EXPECT_NE(FailureOf(std::string("d.") + wrong), "") << wrong;
     for (const char* invalid : {"addrectangle(1,0,0,0,0,1)", "addpolygon(1,0,0,0,0,0,2,2,2,0,0,1)",
                                 "addpolygon(1,0,0,0,0,0,1,1,2,2)", "addlinearpath(1,0,0,0,1,0,4,4,45,-45)",
-                                "addarc(1,0,0,0,0,90,1)", "addtruncatedellipsoidzx(2,0,0,0,0,1,1,1,5)"}) {
-        Do(std::string("d.") + invalid);
-        EXPECT_THAT(std::exchange(lines.warnings, ""), HasSubstr("invalid")) << invalid;
-    }
+                                "addarc(1,0,0,0,0,90,1)", "addtruncatedellipsoidzx(2,0,0,0,0,1,1,1,5)"})
+        EXPECT_THAT(FailureOf(std::string("d.") + invalid), HasSubstr("the geometry is invalid")) << invalid;
     EXPECT_THAT(FailureOf("d.addrectangle(1,w,0,0,2,1)"), HasSubstr("parse error"));
     EXPECT_EQ(Document().GetNumObjects(), 0);
 }
@@ -98,7 +95,9 @@ TEST_F(Structures, WhatIsInUseCannotBeRemoved) {
     EXPECT_THAT(RangesOf(part.GetDeviceRect()), AreNear({-1, 1, 0, 10}));
     EXPECT_EQ(part.GetGridSettings().spacingx, 4);
 
-    Do("d.addfsdeviceref(0,0,1); d.removesubfsdevice(1); d.objectlayers.removelayer(2)");
+    Do("d.addfsdeviceref(0,0,1)");
+    EXPECT_NE(FailureOf("d.removesubfsdevice(1)"), "");
+    EXPECT_NE(FailureOf("d.objectlayers.removelayer(2)"), "");
     EXPECT_TRUE(Document().HasSubDevices() && Document().GetObjectLayer(2));
     Do("d.removeobject(1); d.removesubfsdevice(1); d.objectlayers.removelayer(2)");
     EXPECT_FALSE(Document().HasSubDevices() || Document().GetObjectLayer(2));
@@ -127,7 +126,8 @@ TEST_F(Structures, NoSubDeviceCanBeMadeToContainItself) {
     Do("d.addsubfsdevice(0,1,0,1); d.addfsdeviceref(0,0,1); d.copyobjects(1)");
     EXPECT_EQ(WhyNotPasted("d"), "");
     EXPECT_EQ(WhyNotPasted("d.subfsdevices[1]"), "it was copied from a different device");
-    Do("d.subfsdevices[1].paste(); d.subfsdevices[1].addfsdeviceref(0,0,1)");
+    EXPECT_NE(FailureOf("d.subfsdevices[1].paste()"), "");
+    EXPECT_NE(FailureOf("d.subfsdevices[1].addfsdeviceref(0,0,1)"), "");
     EXPECT_EQ(Document().GetSubDevices()[0]->GetNumObjects(), 0);
     EXPECT_EQ(WhyNotPasted("d"), "the device to which it refers has been changed or deleted");
 
@@ -199,8 +199,19 @@ TEST_F(Structures, WhatAnEditHasLeftInvalidOpensWithAWarning) {
     EXPECT_THAT(lines.warnings, testing::AllOf(HasSubstr("Invalid instrument geometry"), HasSubstr("at least 3")));
 }
 
+TEST_F(Structures, WhatHasBecomeInvalidCanStillBeChanged) {
+    Do("Ref& s = d.insertobjectbyclass(ktSensorZX); s.setyminspec(6); s.ymincoordinate=0.5");
+    Do("d.physicallayers.layers[1].thickness=0.25; s.sizex=7; s.setposition(1,2)");
+    EXPECT_EQ(Do("s.sizex"), "7");
+    EXPECT_EQ(Do("s.positionx"), "2");
+    EXPECT_THAT(FailureOf("d.physicallayers.layers[1].thickness=-5"), HasSubstr("must be at least 0"));
+    Do("Ref& s = d.insertobjectbyclass(ktSensorZX); s.sizex=7");
+    FailureOf("s.sizex=-1");
+    EXPECT_EQ(Do("s.sizex"), "7") << "what is valid stays so";
+}
+
 TEST_F(Structures, WhateverIsInsertedByClassOpensAgain) {
-    for (const ktClassInfo* each : ktAllClasses()) Do(std::string("d.insertobjectbyclass(") + each->name + ")");
+    for (const ktClassInfo* each : ktAllClasses()) FailureOf(std::string("d.insertobjectbyclass(") + each->name + ")");
     EXPECT_GT(Document().GetNumObjects(), std::size(kEveryShape));
     const std::string saved = Saved();
     Reopen();

@@ -29,7 +29,7 @@ TEST_F(Polygons, TheOutlineIsInsideAndDistancesGoToTheSidesNotTheirLines) {
 TEST_F(Polygons, CommandsKeepTheOutlineValid) {
     for (const char* refused : {"setvertex(1,3,1.5)", "setvertex(5,0,0)", "insertvertex(6,0,1.5)", "addvertex(3,1.5)",
                                 "setsize(-2,2)", "removevertex(0)", "getvertexz(9)"}) {
-        EXPECT_EQ(Do(std::string("s.") + refused), "");
+        EXPECT_NE(FailureOf(std::string("s.") + refused), "") << refused;
         EXPECT_THAT(Vertices(), AreNear({1, 1, 2, 1, 2, 2, 1, 2})) << refused;
     }
     EXPECT_THAT(FailureOf("s.setvertex(1,nothing,0)"), HasSubstr("nothing"));
@@ -37,7 +37,8 @@ TEST_F(Polygons, CommandsKeepTheOutlineValid) {
     Do("s.insertvertex(5,0,\"max(1,w)-0.5\"); s.setsize(4,6)");
     EXPECT_THAT(Vertices(), AreNear({2, 3, 4, 3, 4, 6, 2, 6, 0, 4.5}));
     EXPECT_EQ(Number("s.getvertexx(5)"), 4.5);
-    Do("s.removevertex(5); s.removevertex(4); s.removevertex(3)");
+    Do("s.removevertex(5); s.removevertex(4)");
+    EXPECT_NE(FailureOf("s.removevertex(3)"), "");
     EXPECT_EQ(Number("s.getnumvertices()"), 3);
 }
 

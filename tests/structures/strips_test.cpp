@@ -169,10 +169,14 @@ TEST_F(Strips, CommandsLimitTheirValuesAndRefuseWhatIsInvalid) {
         {"addarc(1,0,0,0,0.2,90,0.1)", "setpathwidth(-1)", "0.2 90 0.1"},
     };
     for (const Case& each : cases) {
-        Do(std::string("Ref& s = d.") + each.add + "; s." + each.command);
+        Do(std::string("Ref& s = d.") + each.add);
+        const std::string before = RecordOf(Last());
+        const std::string failure = FailureOf(std::string("s.") + each.command);
+        EXPECT_EQ(failure.empty(), RecordOf(Last()) != before) << each.command << failure;
         EXPECT_THAT(RecordOf(Last()), HasSubstr(std::string("\n") + each.line + " //")) << each.command;
     }
-    Do(std::string("Ref& s = d.") + path + "; s.setposlengthoffset(7,8,0,1)");
+    Do(std::string("Ref& s = d.") + path);
+    EXPECT_NE(FailureOf("s.setposlengthoffset(7,8,0,1)"), "");
     EXPECT_EQ(Last().GetPosition(), ktPlanPoint(0, 0));
 }
 

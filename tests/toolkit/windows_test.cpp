@@ -16,6 +16,7 @@
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/savedialog.h"
 #include "ui/toolkit/theme.h"
+#include "ui/toolkit/windowowner.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -54,6 +55,30 @@ TEST(ModalLoop, DisablesWhatExistsButWindowsOpenedFromTheDialogTakeInput) {
     loop.Run(dialog);
     EXPECT_TRUE(main->IsEnabled());
     EXPECT_FALSE(dialog.IsShown());
+}
+
+TEST(ModalLoop, ADialogStaysOverTheWindowThatCausedIt) {
+    auto* main = new wxFrame(nullptr, wxID_ANY, "main");
+    auto* editor = new wxFrame(main, wxID_ANY, "editor", wxDefaultPosition, wxDefaultSize, ktFrameStyle(main));
+    ASSERT_TRUE(ShowAndActivate(*editor));
+    ASSERT_TRUE(ShowAndActivate(*main));
+    wxCommandEvent click(wxEVT_BUTTON);
+    click.SetEventObject(editor);
+    const ktEventCause cause(click);
+
+    wxDialog dialog(main, wxID_ANY, "dialog");
+    ktModalLoop loop;
+    dialog.CallAfter([&] {
+        EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(dialog.GetHandle())), GTK_WINDOW(editor->GetHandle()));
+        EXPECT_TRUE(WaitFor([&] { return dialog.IsActive(); }));
+        bool mainWasActive = false;
+        main->Bind(wxEVT_ACTIVATE, [&](wxActivateEvent& event) { mainWasActive |= event.GetActive(); });
+        main->Raise();
+        EXPECT_TRUE(WaitFor([&] { return mainWasActive && dialog.IsActive(); })) << "it would lie under a dead window";
+        loop.End();
+    });
+    loop.Run(dialog);
+    EXPECT_EQ(dialog.GetParent(), main);
 }
 
 TEST(ModalLoop, TheFocusComesBackToWhereItWas) {

@@ -117,7 +117,7 @@ TEST_F(LayeredGuide, ReadsBackWithItsFormulasItsSharedSlabsAndItsChecksums) {
     EXPECT_EQ(SlabOf(1), SlabOf(3));
     Do("v.setvariable(w,0.5)");
     EXPECT_EQ(SlabOf(3)->layers[2].size, 0.25);
-    EXPECT_EQ(Guide().evlist->rvp.evend, 3);
+    EXPECT_EQ(Guide().evlist->rvp.evend.bound, 3);
     EXPECT_EQ(Guide().evlist->svp.lambda, 1.5);
 }
 
@@ -148,6 +148,27 @@ TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {
     Do("n.delete()");
     Reopen();
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
+}
+
+TEST_F(LayeredGuide, SlicesFollowASlabNodeThatIsCutAndPasted) {
+    AddWire();
+    Do("p.addsubnode(slabwgNode,S); Ref& n = p.findnode(S); n.insertlayer(1); n.layers[1].size=2.22; n.copy();"
+       "g.pasteslabref(1); n.cut(); p.paste(T); p.findnode(T).layers[1].nr11=2");
+    EXPECT_EQ(IndexAt(0.1, 0.1), 2);
+    EXPECT_THAT(Saved(), HasSubstr("../T"));
+}
+
+TEST_F(LayeredGuide, AGuideTakesTheSlabsOfNodesAlongIntoAnotherProject) {
+    AddWire();
+    Do("p.addsubnode(slabwgNode,S); Ref& n = p.findnode(S); n.insertlayer(1); n.layers[1].size=2.22;"
+       "n.layers[1].nr11=2; n.copy(); g.pasteslabref(1); g.pasteslabref(3); g.copy();"
+       "app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[2]; q.addsubnode(slabwgNode,S);"
+       "p.paste(H); Ref& near = p.findnode(H); q.paste(H); Ref& far = q.findnode(H); n.layers[1].nr11=3");
+    EXPECT_EQ(IndexAt(0.1, 0.1, "near"), 3);
+    EXPECT_EQ(IndexAt(0.1, 0.1, "far"), 2);
+    const auto& slices = Guide<RWGuide>("far").slices;
+    EXPECT_EQ(slices[1].slab.get(), slices[3].slab.get());
+    EXPECT_EQ(lines.warnings, "");
 }
 
 TEST_F(LayeredGuide, AMissingSlabKeepsItsPathAndIsNotSolved) {

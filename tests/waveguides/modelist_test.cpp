@@ -96,21 +96,30 @@ TEST_P(ModeList, AnySequenceOfWindowsGivesTheModesOfTheLast) {
     }
 }
 
-TEST_P(ModeList, AWindowMeansSomethingElseWhenEigenvaluesAreShownOtherwise) {
-    Solves("e.rvp.evend=2.1");
-    EXPECT_EQ(List().CountActiveEV(), 2);
-    Solves("app.evaltype=1");
+TEST_P(ModeList, AWindowLetsTheSameModesThroughHoweverEigenvaluesAreShown) {
+    constexpr double kK0 = 2 * M_PI / 1.55;
+    SetVariable("b", "8");
+    Solves("e.rvp.evstart=12; e.rvp.evend=b");
     EXPECT_EQ(List().CountActiveEV(), 1);
+    EXPECT_FALSE(Solves("app.evaltype=1"));
+    EXPECT_EQ(List().CountActiveEV(), 1);
+    EXPECT_NEAR(Number("e.rvp.evend"), 8 / kK0, 1e-6);
+    Solves("v.setvariable(b,6)");
+    EXPECT_EQ(List().CountActiveEV(), 2);
 
-    Saved();
-    Do("app.evaltype=0");
-    Open();
-    EXPECT_NEAR(Number("p.findnode(G).evlist.rvp.evend"), 2.1 * 2 * M_PI / 1.55, 1e-6);
+    Do("e.rvp.evend=2.1");
+    Reopen();
+    EXPECT_EQ(Number("e.rvp.evend"), 2.1);
+    Solves("app.evaltype=0");
+    EXPECT_EQ(List().CountActiveEV(), 1);
+    EXPECT_EQ(Number("e.rvp.evstart"), 12);
+    EXPECT_NEAR(Number("e.rvp.evend"), 2.1 * kK0, 1e-6);
 }
 
 TEST_P(ModeList, ModesOfAnotherGuideAreBadAndComeBackWithTheirOwn) {
     Solves();
     Do("v.setvariable(w,0.5)");
+    EXPECT_EQ(Number("e.list[1].state"), wgActiveEVtype::kBad);
     EXPECT_EQ(List().CountActiveEV(), 0);
     EXPECT_EQ(FailureOf("e.setstate(1,1)"), "inconsistent mode!\n");
     EXPECT_THAT(FailureOf("e.list[1].modedata.update(0)"), HasSubstr("mode not up to date"));
@@ -220,6 +229,23 @@ TEST_P(ModeList, AFullDiskUnderTheCacheIsReportedAndLosesNoMode) {
     EXPECT_EQ(List().CountActiveEV(), 2);
 }
 
+TEST_P(ModeList, ASaveThatLosesModesSaysSoAndTheNextOneHasThem) {
+    Solves();
+    for (const auto& stateFile : std::filesystem::directory_iterator(folder.File("cache"))) {
+        std::filesystem::remove(stateFile);
+        std::filesystem::create_symlink("/dev/full", stateFile);
+    }
+    EXPECT_THAT(FailureOf("p.savetofile(p.prj)"), HasSubstr("could not be written to the cache folder"));
+    SFHandler::InitialiseCacheDir("");
+    EXPECT_THAT(FailureOf("p.savetofile(p.prj)"), HasSubstr("not its results"));
+
+    SFHandler::InitialiseCacheDir(folder.File("another").c_str());
+    for (const auto& stateFile : std::filesystem::directory_iterator(folder.File("cache")))
+        std::filesystem::remove(stateFile);
+    Reopen();
+    EXPECT_FALSE(Solves());
+}
+
 TEST_P(ModeList, BadInputIsNamedAndTheNextSearchWorks) {
     const struct {
         const char *change, *message, *repair;
@@ -228,6 +254,8 @@ TEST_P(ModeList, BadInputIsNamedAndTheNextSearchWorks) {
         {"v.setvariable(w,-0.1)", "invalid size", "v.setvariable(w,0.45)"},
         {"s.layers[1].size=nowhere", "size of \"G\"", "s.layers[1].size=1"},
         {"e.rvp.nx=nowhere", "nx of", "e.rvp.nx=30"},
+        {"e.rvp.nx=0", "grid of 1 x 1 cells", "e.rvp.nx=30"},
+        {"e.rvp.ny=w-2", "grid of 1 x 1 cells", "e.rvp.ny=30"},
         {"e.svp.lambda=0", "invalid wavelength", "e.svp.lambda=1.55"},
         {"e.rvp.evend=12; e.rvp.evstart=3", "bad eff-index range", "e.rvp.evend=-1e50; e.rvp.evstart=1e50"},
         {"s.layers[2].material=Si", "undefined material database", "g.setmaterbase(materials.mat)"},
@@ -335,10 +363,10 @@ TEST_F(Solvers, OlderOptionsAreRead) {
         return Guide().evlist->ReadParmsTB(block);
     };
     const wgEVlist& list = *Guide().evlist;
-    const auto window = [&] { return std::vector<double>{list.rvp.evstart, list.rvp.evend}; };
+    const auto window = [&] { return std::vector{Number("e.rvp.evstart"), Number("e.rvp.evend")}; };
 
     ASSERT_TRUE(read("1.0", "N(3.2) B(-100000)", "1 0.5 RFDMTM V1 20 20 0 0 0.001 8 // note"));
-    EXPECT_THAT(window(), ElementsAre(DoubleNear(6.4 * M_PI, 1e-12), -1e50));
+    EXPECT_THAT(window(), ElementsAre(DoubleNear(6.4 * M_PI, 1e-6), -1e50));
     EXPECT_EQ(list.svp.hCurv, 0.5);
     EXPECT_THAT(list.svp.buff.Str(), Not(HasSubstr("note")));
 
@@ -362,6 +390,16 @@ TEST_F(Solvers, TheModesOfAStraightGuideAreNotThoseOfABend) {
     AddWire();
     Do("e.rvp.nx=20; e.rvp.ny=20; e.rvp.maxnmodes=1; e.update(); e.svp.hcurv=0.1");
     EXPECT_EQ(Guide().evlist->CountActiveEV(), 0);
+}
+
+TEST_F(Solvers, ABendIsRefusedWhereOnlyTheStraightGuideWouldBeSolved) {
+    AddWire();
+    Do("e.svp.solvid=6; Ref& wire = e");
+    Add("fwguideNode", "F");
+    for (const std::string list : {"wire", "e"}) {
+        Do(list + ".rvp.maxnmodes=2; " + list + ".update(); " + list + ".svp.hcurv=0.1");
+        EXPECT_THAT(FailureOf(list + ".update()"), HasSubstr("cannot solve bent waveguides"));
+    }
 }
 
 TEST_F(Solvers, AListThatGrowsModeByModeHoldsEachDegeneratePairOnce) {

@@ -63,6 +63,13 @@ TEST_F(GeneralGuide, EveryAlignmentMeasuresTheTurnedOutline) {
     }
 }
 
+TEST_F(GeneralGuide, ACodeWithoutAMeaningIsRefused) {
+    AddShape("rectangle", "2,2", "2");
+    for (const char* statement : {"c.transparencymode=9", "c.xalign=9", "c.yalign=-1", "c.profiletype=3"})
+        EXPECT_THAT(FailureOf(statement), HasSubstr("must be from 0 to ")) << statement;
+    EXPECT_EQ(At<MWGShape>("c").xalign, MWGShape::kCentre);
+}
+
 TEST_F(GeneralGuide, TheMapAgreesWithTheOutlinesOfTurnedShapes) {
     for (const char* type : {"rectangle", "ellipse", "polygon"}) {
         AddShape(type, "2.1,0.9", "2");

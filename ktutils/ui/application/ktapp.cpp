@@ -14,6 +14,7 @@
 #include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobjectgui.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -48,6 +49,11 @@ ktApp::~ktApp() {
 int ktApp::OnExit() {
     wxTheClipboard->Flush();  // what the user copied outlives the program
     return 0;
+}
+
+void ktApp::CallEventHandler(wxEvtHandler* handler, wxEventFunctor& functor, wxEvent& event) const {
+    const ktEventCause cause(event);
+    wxApp::CallEventHandler(handler, functor, event);
 }
 
 void ktApp::CleanUp() {
@@ -86,6 +92,20 @@ void ktApp::AddIcon(const KTString& name, const wxIcon& icon) {
 int ktApp::FindIconIndex(const KTString& name) const {
     const auto found = iconIndices_.find(name);
     return found == iconIndices_.end() ? -1 : found->second;
+}
+
+/// A log that cannot be written is refused.
+void ktApp::SetParam(KTCommandElt& element, const char* value, const char* path) {
+    ktCommandOptions& options = *getCommandObj();
+    const ktCommandOptions before = options;
+    ktAppBase::SetParam(element, value, path);
+    const auto check = [](const char* log, const char* logBefore) {
+        if (!*log || TextView(log) == TextView(logBefore) || LogFile::CanAppendTo(log)) return;
+        error.set("The log file \"%s\" cannot be written\n", log);
+    };
+    check(options.commandLogFile, before.commandLogFile);
+    check(options.outputLogFile, before.outputLogFile);
+    if (error) options = before;
 }
 
 void ktApp::OnPublish() {

@@ -101,6 +101,8 @@ public:
     int OnExit() override;
     /// Deletes the managers, the projects and the command object while the toolkit still works.
     void CleanUp() override;
+    /// Notes the event's window, over which the boxes belong that the handler opens.
+    void CallEventHandler(wxEvtHandler* handler, wxEventFunctor& functor, wxEvent& event) const override;
 
     // Managers: null until the program hands them over.
 
@@ -250,6 +252,7 @@ protected:
     };
 
     void OnPublish() override;
+    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     /// Handles the commands of the standard menus, unless the program has bound a handler of its own.
     bool TryAfter(wxEvent& event) override;
 

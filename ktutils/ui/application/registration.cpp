@@ -1,7 +1,5 @@
 // What the application takes in at start-up: chapters of layouts, and node types.
 
-#include <wx/msgdlg.h>
-
 #include <optional>
 #include <sstream>
 
@@ -17,7 +15,7 @@ namespace {
 
 /// Always false, for the caller to return.
 bool ShowResourceFault(const KTString& message) {
-    wxMessageBox(ToWx(message));
+    warnfn("%s", message.Chars());
     return false;
 }
 

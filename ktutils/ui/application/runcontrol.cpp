@@ -90,7 +90,7 @@ ktRunCtrl::ktRunCtrl(wxWindow* parent, int id, const wxPoint& pos, const wxSize&
     : wxControl(parent, id, pos, SizeOfSignal(size), style | wxBORDER_NONE) {
     const wxPoint corner = PictureCorner(*this);
     gadget_.Init(this, {}, {corner.x, corner.y, corner.x + ktSmallIconSize, corner.y + ktSmallIconSize}, true);
-    SetToolTip("Click to stop a running calculation");
+    SetToolTip("A click ends the running calculation");
     Bind(wxEVT_PAINT, &ktRunCtrl::OnPaint, this);
     Bind(wxEVT_LEFT_DOWN, &ktRunCtrl::OnLeftClick, this);
     Install(this);

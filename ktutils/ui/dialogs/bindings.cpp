@@ -13,6 +13,7 @@
 #include <limits>
 
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/parameters/tensors.h"
 #include "common/parameters/usednames.h"

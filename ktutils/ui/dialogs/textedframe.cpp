@@ -12,6 +12,7 @@
 #include "common/text/utf8.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/theme.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 
 TextEdCtrl::TextEdCtrl(wxWindow* parent)
@@ -141,9 +142,9 @@ wxEND_EVENT_TABLE();
 // clang-format on
 
 ktTextEdFrame::ktTextEdFrame(wxWindow* parent, const char* title)
-    : wxFrame(parent, wxID_ANY, ToWx(title), wxDefaultPosition, wxDefaultSize,
-              wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR, "ktTextEdFrame"),
+    : wxFrame(parent, wxID_ANY, ToWx(title), wxDefaultPosition, wxDefaultSize, ktFrameStyle(parent), "ktTextEdFrame"),
       text_(new TextEdCtrl(this)) {
+    SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // else Escape would cancel the dialog that opened it
     CreateTools();
     SetSize(FromDIP(wxSize(450, 250)));
     text_->SetFocus();

@@ -55,9 +55,8 @@ void wxPropCellCustomControl::OpenDialog() {
     const bool changed = handler_->EditValue(handler_->working_, grid_);
     handler_->inDialog_ = false;
 
-    if (!changed) return;
-    handler_->modified_ = true;
-    Refresh();
+    if (changed) handler_->modified_ = true;
+    if (grid_->GetEditorControl() == this) grid_->EndEdit();  // the dialog was the whole edit
 }
 
 wxSize wxPropCellCustomControl::DoGetBestClientSize() const {

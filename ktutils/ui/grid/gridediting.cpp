@@ -5,6 +5,18 @@
 #include "ui/grid/cellhandlers.h"
 #include "ui/grid/propertygrid.h"
 
+namespace {
+
+/// The list that drops down from a choice takes the keyboard, so that the grid's own window seems to be left.
+bool IsListOpen(const wxWindow* editor) {
+    if (!editor || !GTK_IS_COMBO_BOX(editor->GetHandle())) return false;
+    gboolean shown = FALSE;
+    g_object_get(editor->GetHandle(), "popup-shown", &shown, nullptr);
+    return shown;
+}
+
+}  // namespace
+
 wxPropEditor::EventResult wxPropEditor::SendEvent(wxEventType type, Row* row) {
     const unsigned generation = generation_;
     wxPropEditorEvent event(type, GetId(), row);
@@ -26,7 +38,7 @@ void wxPropEditor::SetSelection(Row* row) {
 }
 
 void wxPropEditor::UnsetSelection() {
-    if (IsInDialog()) return;
+    if (IsInDialog() || IsListOpen(editor_)) return;
     if (!EndEdit()) EndEdit(true);
     HideEditor();
     RefreshRow(std::exchange(selection_, nullptr));

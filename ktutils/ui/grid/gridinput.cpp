@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/grid/customcell.h"
 #include "ui/grid/propertygrid.h"
 
 void wxPropEditor::BindInput() {
@@ -37,7 +38,8 @@ bool wxPropEditor::ProcessKey(const wxKeyEvent& event) {
             ProcessTab(event.ShiftDown() ? Direction::kUp : Direction::kDown);
             return true;
         case WXK_ESCAPE:
-            if (!selection_) {
+            // A cell with a dialog of its own holds nothing half typed: there one Escape is enough.
+            if (!selection_ || dynamic_cast<wxPropCellCustomControl*>(editor_)) {
                 SendEvent(wxEVT_PROPEDITOR_CLOSE, nullptr);
                 return false;
             }

@@ -19,6 +19,7 @@
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/nodes/ktscriptman.h"
+#include "ui/printing/print.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/guihooks.h"
@@ -242,6 +243,10 @@ bool ktMainFrame::AskToClose() {
                                   "Are you sure you want to abort the calculation and exit the application?",
                                   GetTitle(), wxOK | wxCANCEL | wxICON_EXCLAMATION, this) == wxOK
                             : !App().getProjectManager() || CanClose(App().getProjectManager());
+    if (agreed && !IsCalculating()) {
+        ktEjectPage();
+        error.display();
+    }
     askingToClose_ = false;
     return agreed;
 }

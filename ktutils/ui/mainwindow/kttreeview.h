@@ -178,6 +178,8 @@ private:
     ktProjectNode* NodeToActOn() const;
     /// Its root project.
     ktProject* ProjectToActOn() const;
+    /// Selects the project that has this file; false when none is open.
+    bool ShowProjectOfFile(const KTString& path);
 
     bool AddItem(ktProjectNode* node, ktTNView* parentView);
     wxTreeItemId FindPrecedingItem(const ktProjectNode& node, const ktTNView& parentView) const;

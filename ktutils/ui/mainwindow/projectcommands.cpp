@@ -150,6 +150,11 @@ ktProject* ktTreeViewManager::ProjectToActOn() const {
     return node ? node->getRootProject() : nullptr;
 }
 
+bool ktTreeViewManager::ShowProjectOfFile(const KTString& path) {
+    ktProject* project = ProjectManager()->FindProjectOfFile(path);
+    return project && SelectNode(project);
+}
+
 void ktTreeViewManager::OnNewProject(wxCommandEvent& /*event*/) {
     if (running) return;
     const std::optional<ktSaveFileAnswer> file =
@@ -171,7 +176,7 @@ void ktTreeViewManager::OnOpenProject(wxCommandEvent& /*event*/) {
     if (dialog.ShowModal() == wxID_OK) {
         const KTString path = FromWx(dialog.GetPath());
         lastProjectFolder_ = sPathOnly(path);
-        OpenUnderFreeName(path);
+        if (!ShowProjectOfFile(path)) OpenUnderFreeName(path);
     }
     error.display();
 }
@@ -182,7 +187,7 @@ void ktTreeViewManager::OnOpenRecentProject(wxCommandEvent& event) {
     if (running || !entry) return;
 
     const KTString path = *entry;  // opening changes the list
-    if (OpenUnderFreeName(path)) app->EraseFromRecentList(path);
+    if (ShowProjectOfFile(path) || OpenUnderFreeName(path)) app->EraseFromRecentList(path);
     error.display();
 }
 

@@ -5,6 +5,7 @@
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -80,7 +81,7 @@ void ktBlockEditorFrame::OnCloseWindow(wxCloseEvent& event) {
 ktGlobalBlockEditorFrame::ktGlobalBlockEditorFrame()
     : ktBlockEditorFrame(TopWindow(), kIdGlobalFrame, "Block Editor", kGlobalTools | kBlockEditorSave,
                          wxDefaultPosition, wxWindow::FromDIP(wxSize(500, 300), TopWindow()),
-                         wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR) {
+                         ktFrameStyle(TopWindow())) {
     sm_blockEditorFrame = this;
     SetEditorWindow(new ktBlockEditorWindow(this, kIdGlobalWindow, kGlobalTools));
     getEditorWindow()->CreateWindows();

@@ -1,6 +1,9 @@
 #include "ui/nodes/ktscriptnode.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
+#include <vector>
 
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
@@ -24,6 +27,13 @@ std::optional<KTString> ParameterOf(std::string_view line) {
     line.remove_prefix(equals + 1);
     if (line.starts_with(' ')) line.remove_prefix(1);
     return line.substr(0, line.find_first_of("\r\n"));
+}
+
+/// A parameter is one argument, blanks and all. One that has quotes is written as for a shell.
+std::vector<KTString> ArgumentsOf(const KTString& parameter) {
+    const KTString text = Trimmed(parameter);
+    if (text.Empty() || text.Contains('"')) return ktCommandObject::SplitParameters(text);
+    return {text};
 }
 
 KTString ParameterLine(KTString parameter) {
@@ -50,9 +60,10 @@ void ktScriptNode::RunScript() {
         return error.set("script \"%s\" is nested too deeply: does it run itself?\n", getName().Chars());
 
     CollectEdits();
-    KTString parameterText = "";
-    for (const KTString& parameter : parameters_) parameterText += parameter + ' ';
-    commands->RunScript(language_, FBuff(getText().Str()), parameterText);
+    std::vector<KTString> arguments;
+    for (const KTString& parameter : parameters_)
+        std::ranges::move(ArgumentsOf(parameter), std::back_inserter(arguments));
+    commands->RunScript(language_, FBuff(getText().Str()), arguments);
 }
 
 bool ktScriptNode::ReadTB(TextBlock& block) {

@@ -24,6 +24,7 @@
 #include "ui/sheets/propertypanel.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 
 KT_IMPLEMENT_CLASS(ktVariablesNodeView, ktNodeView)
@@ -93,8 +94,7 @@ wxFrame* ktVariablesNodeView::CreateFrame(wxWindow* parent) {
 // Building the window
 
 ktVariablesFrame::ktVariablesFrame(ktNodeView* view, wxWindow* parent)
-    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize,
-                  wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR) {
+    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, ktFrameStyle(parent)) {
     if (ktVariablesNode* node = GetVariablesNode()) {
         ListenTo(node->GetEventSource());
         if (ktNameSpace* scope = node->GetNameSpace())

@@ -10,8 +10,11 @@
 #include <utility>
 
 #include "common/errors/kterror.h"
+#include "ui/application/ktappbase.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/printing/cairodrawing.h"
+#include "ui/scripting/ktcommandobject.h"
+#include "ui/toolkit/windowowner.h"
 
 namespace {
 
@@ -62,33 +65,10 @@ void DrawPage(GtkPrintOperation*, GtkPrintContext* context, int /*number*/, cair
     cairo_restore(paper);
 }
 
-GtkWindow* ActiveWindow() {
-    wxWindow* active = wxGetTopLevelParent(wxGetActiveWindow());
-    return active ? GTK_WINDOW(active->GetHandle()) : nullptr;
-}
-
-void EjectPage() {
-    const OpenPage sheet = std::exchange(page, {});
-    if (!sheet.drawing) return;
-
-    const GObjectPtr<GtkPrintOperation> job(gtk_print_operation_new());
-    gtk_print_operation_set_job_name(job.get(), "Plotrane Print");
-    gtk_print_operation_set_n_pages(job.get(), 1);
-    gtk_print_operation_set_unit(job.get(), GTK_UNIT_POINTS);
-    gtk_print_operation_set_use_full_page(job.get(), TRUE);
-    gtk_print_operation_set_embed_page_setup(job.get(), TRUE);
-    g_signal_connect(job.get(), "draw-page", G_CALLBACK(DrawPage), sheet.drawing.get());
-
-    GtkPrintOperationAction action = GTK_PRINT_OPERATION_ACTION_EXPORT;
-    if (pdfPath.empty())
-        action = HasDefaultPrinter() ? GTK_PRINT_OPERATION_ACTION_PRINT : GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG;
-    else
-        gtk_print_operation_set_export_filename(job.get(), pdfPath.c_str());
-
-    GError* fault = nullptr;
-    if (gtk_print_operation_run(job.get(), action, ActiveWindow(), &fault) == GTK_PRINT_OPERATION_RESULT_ERROR)
-        error.set("There was a problem setting up the printer%s%s", fault ? ": " : "", fault ? fault->message : "");
-    g_clear_error(&fault);
+/// Whether anybody could answer the desktop's print dialog.
+bool IsUserThere() {
+    const ktCommandObject* commands = ktAppBase::getCommandObj();
+    return ktDialogOwner() && !(commands && commands->IsClientWaiting());
 }
 
 int ToUnits(double millimetres) {
@@ -98,14 +78,14 @@ int ToUnits(double millimetres) {
 
 }  // namespace
 
-/// Sends a page that is still open when the program ends.
+/// Sends a page that is still open when the program ends without its main window having been closed.
 class ktPrintModule : public wxModule {
 public:
     bool OnInit() override { return true; }
     void OnExit() override {
         if (!page.drawing) return;
         error.reset();
-        EjectPage();
+        ktEjectPage();
         if (error) std::fprintf(stderr, "%s\n", error.chars(true));
     }
 
@@ -151,7 +131,34 @@ void DoPrint(ktDrawCallback callback, void* data, int xSize, int ySize, int xOff
     ktDrawOnSurface(*page.drawing, {kPageSide, kPageSide}, callback, data, place, colourMode == kColourModeMonochrome);
 
     if (verticalStack) page.stackedHeight = top + ySize;
-    if (eject) EjectPage();
+    if (eject) ktEjectPage();
+}
+
+void ktEjectPage() {
+    const OpenPage sheet = std::exchange(page, {});
+    if (!sheet.drawing) return;
+    const bool needsDialog = pdfPath.empty() && !HasDefaultPrinter();
+    if (needsDialog && !IsUserThere()) return error.set("There is no default printer: the page was not printed.\n");
+
+    const GObjectPtr<GtkPrintOperation> job(gtk_print_operation_new());
+    gtk_print_operation_set_job_name(job.get(), "Plotrane Print");
+    gtk_print_operation_set_n_pages(job.get(), 1);
+    gtk_print_operation_set_unit(job.get(), GTK_UNIT_POINTS);
+    gtk_print_operation_set_use_full_page(job.get(), TRUE);
+    gtk_print_operation_set_embed_page_setup(job.get(), TRUE);
+    g_signal_connect(job.get(), "draw-page", G_CALLBACK(DrawPage), sheet.drawing.get());
+
+    GtkPrintOperationAction action = GTK_PRINT_OPERATION_ACTION_EXPORT;
+    if (pdfPath.empty())
+        action = needsDialog ? GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG : GTK_PRINT_OPERATION_ACTION_PRINT;
+    else
+        gtk_print_operation_set_export_filename(job.get(), pdfPath.c_str());
+
+    GError* fault = nullptr;
+    GtkWindow* owner = ktDialogOwner() ? GTK_WINDOW(ktDialogOwner()->GetHandle()) : nullptr;
+    if (gtk_print_operation_run(job.get(), action, owner, &fault) == GTK_PRINT_OPERATION_RESULT_ERROR)
+        error.set("There was a problem setting up the printer%s%s", fault ? ": " : "", fault ? fault->message : "");
+    g_clear_error(&fault);
 }
 
 ktPrintToPdf::ktPrintToPdf(std::string path) : outerPath_(std::exchange(pdfPath, std::move(path))) {}

@@ -21,6 +21,9 @@ int PrintDlgFunc(wxWindow* parent, int* xSize, int* ySize, int* xOffset, int* yO
 void DoPrint(ktDrawCallback callback, void* data, int xSize, int ySize, int xOffset, int yOffset, int colourMode,
              bool eject, bool verticalStack);
 
+/// Sends the page, if one is open. The main window does so before it closes: later there is no window for a dialog.
+void ktEjectPage();
+
 /// While one of these lives, each ejected page becomes this PDF file and no printer is asked.
 class ktPrintToPdf {
 public:

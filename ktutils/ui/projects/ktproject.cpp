@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <climits>
+#include <cstring>
 #include <ctime>
 #include <utility>
 
@@ -57,35 +58,45 @@ TextBlock ApplicationInfoBlock() {
     return block;
 }
 
-/// The new side file of a project, while the old one is still in place. Without a cache folder there is none to keep.
+/// The new side file of a project, while the old one is still in place.
 class SideFileReplacement {
 public:
     explicit SideFileReplacement(const KTString& projectPath) : path_(getCacheFileName(projectPath)) {}
 
-    /// False, with the reason in `error`, when writing fails. A file that cannot be opened only fails Commit.
+    /// False, with the reason in `error`, when writing fails. Results that are lost already, and an old file that
+    /// cannot be replaced, only fail Commit: they must not keep the project itself from being saved.
     bool Write(ktProject& project) {
-        if (SFHandler::getCacheDir().Empty()) return true;
         file_.emplace(path_);
-        if (!*file_) {
-            error.reset();
+        if (*file_) project.StoreSFiles(file_->Stream());
+        if (!*file_ || error.code == kErrorStateLost) {
+            reason_ = error.chars(true);
+            file_.reset();
             return true;
         }
-        project.StoreSFiles(file_->Stream());
         hasNoRecord_ = std::ftell(file_->Stream()) == 0;
         return !error && file_->Finish();
     }
 
+    /// When it fails, the old file stays.
     bool Commit() {
-        if (!file_) return true;
-        const bool done = hasNoRecord_ ? unlink(sNativePath(path_)) == 0 || errno == ENOENT : file_->Commit();
-        if (!done) wlprintf("failed to save statefile\n%s\n", path_.Chars());
-        return done;
+        if (file_ && (hasNoRecord_ ? RemoveOldFile() : file_->Commit())) return true;
+        error.set("%s", reason_.Chars());
+        error.append("The project was saved, but not its results: failed to save statefile\n%s\n", path_.Chars());
+        wlprintf("failed to save statefile\n%s\n", path_.Chars());
+        return false;
     }
 
 private:
+    bool RemoveOldFile() const {
+        if (unlink(sNativePath(path_)) == 0 || errno == ENOENT) return true;
+        error.set("%s\n", std::strerror(errno));
+        return false;
+    }
+
     KTString path_;
     std::optional<FileReplacement> file_;
     bool hasNoRecord_ = false;
+    KTString reason_ = "";  ///< why there is no new file
 };
 
 /// A damaged "begin" line ends the project's block early; what stands behind it must not vanish unnoticed.
@@ -144,7 +155,7 @@ bool ktProject::SaveToFile(const KTString& path) {
     lprintf("%s saved\n", sFileNameOnly(target).Chars());
     if (sideFile.Commit()) SetRootProjectDirty(this, false);
     setFilename(target);
-    return !error;
+    return true;
 }
 
 // Loading
@@ -197,9 +208,8 @@ bool ktProject::ReadFileText(FileText& file) {
 }
 
 void ktProject::LoadSideFile(const KTString& path) {
-    if (SFHandler::getCacheDir().Empty()) return;
     const KTString sidePath = getCacheFileName(path);
-    const FilePtr sideFile(std::fopen(sNativePath(sidePath), "rbe"));
+    const FilePtr sideFile = ktOpenBinaryFile(sidePath);
     if (!sideFile) return;
 
     lprintf("loading statefile %s ...\n", sFileNameOnly(sidePath).Chars());
@@ -213,12 +223,16 @@ void ktProject::SaveCommand(const std::optional<KTString>& path) {
     if (!IsRootProject()) return error.set("can only save root projects");
     const KTString target = path.value_or(filename_);
     if (target.Empty()) return error.set("no filename specified\n");
+    const ktProject* owner = ktProjectManager::getProjectManager()->FindProjectOfFile(target);
+    if (owner && owner != this)
+        return error.set("%s is the file of the open project \"%s\"\n", target.Chars(), owner->getName().Chars());
     if (!SaveToFile(target)) error.set("unable to save file\n");
 }
 
 void ktProject::CloseCommand() {
     ktProjectManager* manager = ktProjectManager::getProjectManager();
-    if (manager && !IsLocked()) manager->ProjectClose(this);
+    if (IsLocked()) return error.set("\"%s\" cannot be closed while it is in use\n", getName().Chars());
+    if (manager) manager->ProjectClose(this);
 }
 
 void ktProject::SetParam(KTCommandElt& element, const char* value, const char* path) {

@@ -26,7 +26,8 @@ public:
 
     /// True also after syntax errors; `error` then has the code kErrorSyntax.
     virtual bool LoadFromFile(const KTString& path);
-    /// When it fails, the project file and the side file are as they were.
+    /// When it fails, the project file and the side file are as they were. True also when only the calculated results
+    /// could not be saved; `error` then says so, the old side file is still there, and the project stays modified.
     virtual bool SaveToFile(const KTString& path);
 
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;

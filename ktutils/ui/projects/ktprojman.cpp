@@ -1,8 +1,10 @@
 #include "ui/projects/ktprojman.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "common/commands/ktcommand.h"
+#include "common/files/ktpaths.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/process/ktrun.h"
 #include "ui/application/warningskept.h"
@@ -82,6 +84,20 @@ ktProject* ktProjectManager::FindNodeByFilename(ktProjectNode* start, const KTSt
     return nullptr;
 }
 
+ktProject* ktProjectManager::FindProjectOfFile(const KTString& filename) const {
+    const auto locate = [](const KTString& path) {
+        std::error_code asGiven;
+        return std::filesystem::weakly_canonical(sNativePath(sFullPath(path)).Str(), asGiven);
+    };
+    const std::filesystem::path file = locate(filename);
+    for (ktProjectNode* child : getNodes()) {
+        auto* project = dynamic_cast<ktProject*>(child);
+        const bool hasFile = project && !sFileNameOnly(project->filename_).Empty();
+        if (hasFile && locate(project->filename_) == file) return project;
+    }
+    return nullptr;
+}
+
 // Opening
 
 std::unique_ptr<ktProjectNode> ktProjectManager::OnOpenFile(const KTString& filename, const KTString& nodeName) {
@@ -111,6 +127,10 @@ bool ktProjectManager::ProjectOpen(const KTString& filename, const KTString& nod
     const RunSignal run;
     const BusyCursor busy;
     if (error) return false;
+    if (const ktProject* project = FindProjectOfFile(filename)) {
+        error.set("%s is already open as project \"%s\"\n", Excerpt(filename).Chars(), project->getName().Chars());
+        return false;
+    }
 
     KTString path = filename;  // the listeners may change the list of recent files that it comes from
     if (ktProject* project = AddProjectOfFile(path, nodeName)) {
@@ -194,7 +214,10 @@ void ktProjectManager::OpenCommand(const KTString& filename, const std::optional
 }
 
 void ktProjectManager::CloseAllCommand() {
-    if (std::ranges::none_of(getNodes(), &ktProjectNode::IsLocked)) ProjectCloseAll();
+    const auto locked = std::ranges::find_if(getNodes(), &ktProjectNode::IsLocked);
+    if (locked != getNodes().end())
+        return error.set("\"%s\" cannot be closed while it is in use\n", (*locked)->getName().Chars());
+    ProjectCloseAll();
 }
 
 void ktProjectManager::OnPublish() {

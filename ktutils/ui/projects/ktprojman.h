@@ -34,6 +34,8 @@ public:
     /// Depth first, ignoring case.
     virtual ktProject* FindNodeByFilename(ktProjectNode* start, const KTString& filename);
     virtual ktProject* FindNodeByFilename(const KTString& filename) { return FindNodeByFilename(this, filename); }
+    /// The open project whose file this is, by whatever path. Null when there is none.
+    ktProject* FindProjectOfFile(const KTString& filename) const;
     virtual ktProjectNode* OnFindParentForNode(ktProjectNode* /*node*/) { return this; }
     /// Null when no registered type or alias has that name, or its class cannot be created.
     virtual std::unique_ptr<ktProjectNode> CreateNodeForTextBlock(const TBlockSig& sig);

@@ -23,12 +23,20 @@ ktProjectNode::~ktProjectNode() {
     beingDeleted_ = true;
     eventNode_.RemoveAllSources();
     NotifyManager(KTEVT_NODE_REMOVING);
+    if (link_.WasSet()) *link_.place_ = nullptr;
     ClearNodes();
+}
+
+ktNodeLink::ktNodeLink(ktProjectNode* node) {
+    if (!node) return;
+    if (!node->link_.WasSet()) node->link_.place_ = std::make_shared<ktProjectNode*>(node);
+    *this = node->link_;
 }
 
 // Names and types
 
 void ktProjectNode::setName(const KTString& name) {
+    NotifyManager(KTEVT_NODE_RENAMING);
     name_ = name;
     NotifyManager(KTEVT_NODE_RENAMED);
 }

@@ -30,6 +30,7 @@
 #include "common/objects/ktevents.h"
 #include "common/objects/ktobject.h"
 #include "common/text/ktstring.h"
+#include "ui/projects/nodelink.h"
 
 class FBuff;
 class TextBlock;
@@ -56,6 +57,8 @@ inline constexpr int KTEVT_PROJECT_OPENED = 10006;
 /// data2: a bool* through which a listener may refuse.
 inline constexpr int KTEVT_PROJECT_CLOSING = 10007;
 inline constexpr int KTEVT_PROJECT_FILENAME_SET = 10008;
+/// The node still has its old name.
+inline constexpr int KTEVT_NODE_RENAMING = 10009;
 
 /// The base of every node of the project tree. A node owns its children; all its operations work without a parent,
 /// a project manager or an application.
@@ -217,6 +220,8 @@ protected:
     bool IsProjectGoing() const;
 
 private:
+    friend class ktNodeLink;
+
     struct UnreadBlock {
         int childrenBefore;
         KTString name;
@@ -228,8 +233,11 @@ private:
     void ExtractSFilesOfUnreadBlocks(FILE* sideFile);
     bool IsFreeChildName(const KTString& name) const;
     bool ReadPasted(TextBlock& block);
+    /// Links to the node that was copied lead here from now on, if it is gone from this project.
+    void TakePlaceOfCopied();
 
     ktEventNode eventNode_;
+    ktNodeLink link_;  // set once there are others
     KTString name_;
     List<ktProjectNode*> children_;  ///< owned
     std::vector<UnreadBlock> unreadBlocks_;

@@ -5,8 +5,10 @@
 #include <optional>
 #include <utility>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/parameters/ktnamespace.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -94,8 +96,8 @@ ktNamedVariable* ClaimLine(ktNameSpace& scope, std::string_view line) {
     return variable;
 }
 
-void ReportMissing(const KTString& name) {
-    error.set("Variable %s not found in this variables node\n", Excerpt(name).Chars());
+void RefuseName(const KTString& name) {
+    error.set("%s variable name %s\n", WhyRefused(name), Excerpt(name).Chars());
 }
 
 /// The value in the simplest type that holds it.
@@ -160,22 +162,22 @@ void ktVariablesNode::DeleteVariables() {
 // Changes
 
 /// Any variable that the node's expressions can see.
-ktNamedVariable* ktVariablesNode::FindOrWarn(const KTString& name) const {
+ktNamedVariable* ktVariablesNode::FindOrFail(const KTString& name) const {
     const ktNameSpace* scope = Scope();
     ktNamedVariable* variable = scope ? scope->GetVariable(scope->FindVariable(name)) : nullptr;
-    if (!variable) wlprintf("Variable %s not found\n", name.Chars());
+    if (!variable) error.set("Variable %s not found\n", Excerpt(name).Chars());
     return variable;
 }
 
-int ktVariablesNode::PositionOrWarn(const KTString& name) const {
+int ktVariablesNode::PositionOrFail(const KTString& name) const {
     const int position = PositionOf(name);
-    if (position < 0) wlprintf("Variable %s not in this variables node\n", name.Chars());
+    if (position < 0) error.set("Variable %s not in this variables node\n", name.Chars());
     return position;
 }
 
-ktNamedVariable* ktVariablesNode::OwnOrWarn(const KTString& name) const {
+ktNamedVariable* ktVariablesNode::OwnOrFail(const KTString& name) const {
     ktNamedVariable* variable = GetVariable(name);
-    if (!variable) wlprintf("Variable %s not found in this variables node\n", name.Chars());
+    if (!variable) error.set("Variable %s not found in this variables node\n", Excerpt(name).Chars());
     return variable;
 }
 
@@ -186,50 +188,48 @@ void ktVariablesNode::Announce(int eventId, void* variable) {
 void ktVariablesNode::AddVariable(const KTString& name) {
     ktNameSpace* scope = Scope();
     ktNamedVariable* variable = scope ? NewVariable(*scope, name) : nullptr;
-    if (!variable) {
-        wlprintf("%s variable name %s\n", WhyRefused(name), name.Chars());
-        return;
-    }
+    if (!variable) return RefuseName(name);
     Take(*variable);
     Announce(KTEVT_VARIABLE_ADDED, variable);
 }
 
 void ktVariablesNode::RemoveVariable(const KTString& name) {
     const KTString keptName = name;  // the argument may be the variable's own
-    ktNamedVariable* variable = FindOrWarn(keptName);
+    ktNamedVariable* variable = FindOrFail(keptName);
     if (!variable || !variableEvents_.RaiseEvent(KTEVT_VARIABLE_WILL_REMOVE, this, variable)) return;
 
-    const int position = PositionOrWarn(keptName);
+    const int position = PositionOrFail(keptName);
     if (position < 0) return;
     DeleteVariable(position);
     Announce(KTEVT_VARIABLE_REMOVED, variable);
 }
 
 void ktVariablesNode::MoveVariable(const KTString& name, int step, int eventId) {
-    ktNamedVariable* variable = FindOrWarn(name);
-    const int position = variable ? PositionOrWarn(name) : -1;
+    ktNamedVariable* variable = FindOrFail(name);
+    const int position = variable ? PositionOrFail(name) : -1;
     const int neighbour = position + step;
-    if (position < 0 || neighbour < 0 || neighbour >= GetNumVariables()) return;
+    if (position < 0) return;
+    if (neighbour < 0 || neighbour >= GetNumVariables())
+        return error.set("Variable %s is the %s already\n", name.Chars(), step < 0 ? "first" : "last");
     std::swap(codes_[position], codes_[neighbour]);
     Announce(eventId, variable);
 }
 
 void ktVariablesNode::RenameVariable(const KTString& oldName, const KTString& newName) {
-    ktNamedVariable* variable = OwnOrWarn(oldName);
+    ktNamedVariable* variable = OwnOrFail(oldName);
     if (!variable) return;
     if (!newName.Empty() && variable->SetName(newName))
         Announce(KTEVT_VARIABLE_RENAMED, variable);
     else
-        wlprintf("%s variable name %s\n", WhyRefused(newName), newName.Chars());
+        RefuseName(newName);
 }
 
 void ktVariablesNode::SetVariable(const KTString& name, const KTString& expression) {
-    ktNamedVariable* variable = GetVariable(name);
-    if (!variable) return ReportMissing(name);
+    ktNamedVariable* variable = OwnOrFail(name);
+    if (!variable) return;
     if (expression.Contains("//"))  // in the saved file it would begin a comment
         return error.set("The expression of variable %s must not contain \"//\"\n", name.Chars());
-    variable->SetValueOrExpression(expression);
-    Announce(KTEVT_VARIABLE_SET, variable);
+    if (ktSetFromStatement(*variable, expression)) Announce(KTEVT_VARIABLE_SET, variable);
 }
 
 // Loading and saving
@@ -263,23 +263,23 @@ bool ktVariablesNode::WriteTB(TextBlock& block) {
     return true;
 }
 
-// Commands. A call with another number of arguments does nothing.
+// Commands
 
 void ktVariablesNode::OnPublish() {
     ktProjectNode::OnPublish();
 
     const auto withName = [this](void (ktVariablesNode::*change)(const KTString&)) {
         return [this, change](KTCommandArgList& call) {
-            if (call.nargs() == 1) (this->*change)(call[1].Text());
+            if (ktCheckCount(call, 1)) (this->*change)(call[1].Text());
         };
     };
     const auto withNameAndText = [this](void (ktVariablesNode::*change)(const KTString&, const KTString&)) {
         return [this, change](KTCommandArgList& call) {
-            if (call.nargs() == 2) (this->*change)(call[1].Text(), call[2].Text());
+            if (ktCheckCount(call, 2)) (this->*change)(call[1].Text(), call[2].Text());
         };
     };
     const auto getValue = [this](KTCommandArgList& call) {
-        const ktNamedVariable* variable = call.nargs() == 1 ? GetVariable(call[1].Text()) : nullptr;
+        const ktNamedVariable* variable = ktCheckCount(call, 1) ? OwnOrFail(call[1].Text()) : nullptr;
         return variable ? ValueElement(*variable) : KTCommandElt();
     };
 

@@ -18,7 +18,7 @@ inline constexpr int KTEVT_VARIABLE_LOWERED = 21;
 inline constexpr int KTEVT_VARIABLE_SET = 22;
 
 /// Defines variables that every expression of the project can use. They live in the project's name space, and go
-/// when the node goes. Refusals are written to the warnings window.
+/// when the node goes. What an operation refuses goes to `error`.
 class ktVariablesNode : public ktProjectNode {
     KT_DECLARE_CLASS(ktVariablesNode)
 public:
@@ -62,10 +62,10 @@ protected:
 
 private:
     ktNameSpace* Scope() const;
-    ktNamedVariable* FindOrWarn(const KTString& name) const;
-    ktNamedVariable* OwnOrWarn(const KTString& name) const;
+    ktNamedVariable* FindOrFail(const KTString& name) const;
+    ktNamedVariable* OwnOrFail(const KTString& name) const;
     int PositionOf(const KTString& name) const;
-    int PositionOrWarn(const KTString& name) const;
+    int PositionOrFail(const KTString& name) const;
     void Take(const ktNamedVariable& variable);
     void MoveVariable(const KTString& name, int step, int eventId);
     void DeleteVariable(int position);

@@ -224,7 +224,10 @@ void ktProjectNode::ExtractSFilesOfUnreadBlocks(FILE* sideFile) {
 }
 
 void ktProjectNode::StoreSFiles(FILE* sideFile) {
-    for (ktProjectNode* child : children_) child->StoreSFiles(sideFile);
+    for (ktProjectNode* child : children_) {
+        if (error) return;
+        child->StoreSFiles(sideFile);
+    }
     for (UnreadBlock& block : unreadBlocks_) {
         for (auto& [name, subFiles] : block.subFiles) {
             if (FindChild(block.name))  // it would take them for its own

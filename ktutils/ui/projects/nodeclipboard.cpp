@@ -13,6 +13,7 @@
 namespace {
 
 constinit KTString copiedNodePath;
+ktCopiedNode copiedNode;
 
 /// The system clipboard, open for as long as this lives. A program without windows has none.
 class OpenSystemClipboard {
@@ -44,6 +45,15 @@ private:
 
 }  // namespace
 
+const ktCopiedNode& ktGetCopiedNode() {
+    static const ktCopiedNode none;
+    return copiedNode.block.Text() == localClipboardBlock.Text() ? copiedNode : none;
+}
+
+void ktSetCopiedNode(ktCopiedNode copied) {
+    copiedNode = std::move(copied);
+}
+
 bool ktCopyBlockToLocalClipboard(const TextBlock& block) {
     localClipboardBlock = block;
     return true;
@@ -58,6 +68,7 @@ void ktClearClipboard() {
     if (OpenSystemClipboard::Exists() && wxTheClipboard->IsOpened()) wxTheClipboard->Close();
     localClipboardBlock = TextBlock();
     copiedNodePath = "";
+    copiedNode = {};
 }
 
 bool ktCopyPrjNodeRefToClipboard(const ktProjectNode* node) {
@@ -87,6 +98,15 @@ bool ktExportCB() {
 bool ktImportCB() {
     const std::optional<std::string> text = OpenSystemClipboard().Text();
     return text && ktLoadIntoBlock(localClipboardBlock, *text);
+}
+
+TextBlock ktReadSystemClipboard() {
+    const ErrorSetAside earlier;
+    TextBlock block;
+    if (const std::optional<std::string> text = OpenSystemClipboard().Text(); text && !ktLoadIntoBlock(block, *text))
+        block = TextBlock();
+    error.reset();  // any text may lie there
+    return block;
 }
 
 bool ktCopyBlockToClipboard(const TextBlock& block) {

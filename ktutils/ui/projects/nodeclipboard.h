@@ -4,8 +4,17 @@
 // over the system clipboard as plain text.
 
 #include "common/files/textblock.h"
+#include "ui/projects/nodelink.h"
 
-class ktProjectNode;
+/// The node whose block is on the clipboard, with its project. Both may be gone by now.
+struct ktCopiedNode {
+    TextBlock block;
+    ktNodeLink node;
+    ktNodeLink project;
+};
+/// Empty when the block is of another origin.
+const ktCopiedNode& ktGetCopiedNode();
+void ktSetCopiedNode(ktCopiedNode copied);
 
 bool ktCopyBlockToLocalClipboard(const TextBlock& block);
 /// An empty block when nothing was copied.
@@ -25,6 +34,8 @@ void ktSetClipboardNodePath(const KTString& path);
 bool ktExportCB();
 /// Loads the block from the system clipboard's text, as ktLoadIntoBlock does. False also when there is no text.
 bool ktImportCB();
+/// The block on the system clipboard; an empty one when other text, or none, lies there.
+TextBlock ktReadSystemClipboard();
 /// Copies to the node clipboard, then exports.
 bool ktCopyBlockToClipboard(const TextBlock& block);
 /// Imports, then copies from the node clipboard.

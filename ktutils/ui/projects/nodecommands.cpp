@@ -25,6 +25,11 @@ ktProjectNode* FindNodeOrFail(const ktProjectNode& start, const KTString& path) 
     return node;
 }
 
+bool CheckUnlocked(const ktProjectNode& node) {
+    if (node.IsLocked()) error.set("\"%s\" cannot change while it is in use\n", node.getName().Chars());
+    return !error;
+}
+
 KTObject* FindViewOrFail(ktProjectNode& node) {
     const FPFlagsKeeper ofTheWindows;
     KTObject* view = viewFinder ? viewFinder(node) : nullptr;
@@ -71,12 +76,17 @@ void ktProjectNode::PublishTreeCommands(const char* addSubnodeArguments, const c
     PublishFunction(
         "paste",
         [this](const KTString& newName) {
-            if (CanEnPaste()) Paste(newName);
+            if (CanEnPaste()) return void(Paste(newName));
+            error.set("nothing on the clipboard can be pasted below \"%s\"\n", getName().Chars());
         },
         "( newname ): paste subnode from the clipboard");
     PublishFunction(
         "findnode", [this](const KTString& path) { return FindNodeOrFail(*this, path); }, "( path ): find subnode");
-    PublishFunction("getparent", &ktProjectNode::getParent, getParentDescription);
+    const auto findParent = [this] {
+        if (!parent_) error.set("\"%s\" has no parent\n", getName().Chars());
+        return parent_;
+    };
+    PublishFunction("getparent", findParent, getParentDescription);
 }
 
 void ktProjectNode::OnPublish() {
@@ -86,13 +96,13 @@ void ktProjectNode::OnPublish() {
     PublishFunction(
         "delete",
         [this] {
-            if (!IsLocked() && CanEnCut()) Delete();
+            if (CheckUnlocked(*this) && CanEnCut()) Delete();
         },
         "(): delete the node");
     PublishFunction(
         "cut",
         [this] {
-            if (!IsLocked() && CanEnCut()) Cut();
+            if (CheckUnlocked(*this) && CanEnCut()) Cut();
         },
         "(): cut the node to the clipboard");
     PublishFunction(
@@ -104,7 +114,7 @@ void ktProjectNode::OnPublish() {
     PublishFunction(
         "rename",
         [this](const KTString& newName) {
-            if (!IsLocked()) Rename(newName);
+            if (CheckUnlocked(*this)) Rename(newName);
         },
         "( newname ): rename the node");
     PublishFunction(

@@ -32,7 +32,9 @@ bool ktProjectNode::Copy() {
     if (!WriteTB(block) || error) return false;
 
     ktClearClipboard();
-    return ktCopyPrjNodeRefToClipboard(this) && ktCopyBlockToLocalClipboard(block);
+    if (!ktCopyPrjNodeRefToClipboard(this) || !ktCopyBlockToLocalClipboard(block)) return false;
+    ktSetCopiedNode({block, ktNodeLink(this), ktNodeLink(getRootProjectNode())});
+    return true;
 }
 
 bool ktProjectNode::Cut() {
@@ -99,12 +101,20 @@ bool ktProjectNode::Paste(const KTString& newName) {
         if (ktNameSpace* scope = GetNameSpace()) DeletePreloadedVariables(*scope);
         return false;
     }
+    pasted->TakePlaceOfCopied();
     const ErrorSetAside syntaxErrors;
     pasted->PrepareAndMark();
     pasted->OnPaste();
     pasted->NotifyManager(KTEVT_NODE_PASTED);
     pasted->RaiseModified();
     return true;
+}
+
+void ktProjectNode::TakePlaceOfCopied() {
+    const ktCopiedNode& copied = ktGetCopiedNode();
+    if (!copied.node.WasSet() || copied.node.get() || copied.project.get() != getRootProjectNode()) return;
+    link_ = copied.node;
+    *link_.place_ = this;
 }
 
 bool ktProjectNode::ReadPasted(TextBlock& block) {

@@ -4,18 +4,29 @@
 #include <span>
 #include <vector>
 
+#include "ui/projects/ktproject.h"
 #include "ui/projects/ktprojman.h"
-#include "ui/projects/ktprojnode.h"
 
 namespace {
 
-/// From the top down to the node, without the project manager.
-std::vector<std::string_view> NamesDownTo(const ktProjectNode* node) {
+/// From below `top` down to the node.
+std::vector<std::string_view> NamesBetween(const ktProjectNode* top, const ktProjectNode* node) {
     std::vector<std::string_view> names;
-    for (; node && node != ktProjectManager::getProjectManager(); node = node->getParent())
-        names.push_back(node->getName().View());
+    for (; node && node != top; node = node->getParent()) names.push_back(node->getName().View());
     std::ranges::reverse(names);
     return names;
+}
+
+std::vector<std::string_view> NamesDownTo(const ktProjectNode* node) {
+    return NamesBetween(ktProjectManager::getProjectManager(), node);
+}
+
+/// Whose file holds the node. Not always below the project manager: the libraries that circuits use lie elsewhere.
+const ktProjectNode* TopmostProject(const ktProjectNode* node) {
+    const ktProjectNode* project = nullptr;
+    for (; node && node != ktProjectManager::getProjectManager(); node = node->getParent())
+        if (dynamic_cast<const ktProject*>(node)) project = node;
+    return project;
 }
 
 KTString Joined(std::span<const std::string_view> names) {
@@ -49,6 +60,5 @@ KTString getRelativePathName(const ktProjectNode* node, const ktProjectNode* bas
 }
 
 KTString getSFHandlerName(const ktProjectNode* node) {
-    const auto names = NamesDownTo(node);
-    return names.empty() ? "" : Joined(std::span(names).subspan(1));
+    return Joined(NamesBetween(TopmostProject(node), node));
 }

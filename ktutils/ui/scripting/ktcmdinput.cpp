@@ -52,6 +52,7 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
     Bind(wxEVT_KEY_DOWN, &KtCommandInputCtrl::OnKeyDown, this);
     Bind(wxEVT_CHAR, &KtCommandInputCtrl::OnChar, this);
     Bind(wxEVT_TEXT_PASTE, &KtCommandInputCtrl::OnPaste, this);
+    ktKeepScrollBarsClear(*this);
     outputTimer_.Bind(wxEVT_TIMER, &KtCommandInputCtrl::OnOutputTimer, this);
     ApplyFont();
 }
@@ -117,6 +118,7 @@ void KtCommandInputCtrl::setInputText(const wxString& text) {
     Remove(promptStart_, GetLastPosition());
     AppendText(text);
     ktLockTextBefore(*this, PromptEnd());
+    ktScrollToLineStarts(*this);  // a long line before this one may have hidden the prompt
     SetInsertionPointEnd();
     ShowPosition(GetLastPosition());
 }

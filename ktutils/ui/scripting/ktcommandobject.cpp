@@ -2,10 +2,12 @@
 
 #include "ui/scripting/ktcommandobject.h"
 
+#include <filesystem>
 #include <iostream>
 #include <utility>
 
 #include "common/errors/kterror.h"
+#include "common/files/replacefile.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
 #include "ui/toolkit/guihooks.h"
@@ -60,18 +62,18 @@ bool ktCommandObject::EnableEcho(bool on) {
 
 // Batches
 
-void ktCommandObject::ExecuteFromCommandLine(const char* text) {
-    ExecuteBatch(kCommandLine, text);
+bool ktCommandObject::ExecuteFromCommandLine(const char* text) {
+    return !ExecuteBatch(kCommandLine, text).wasEnded;
 }
 
 const char* ktCommandObject::ExecuteFromRemote(const char* text) {
-    KTString reply = ExecuteBatch(kRemote, text);
+    KTString reply = ExecuteBatch(kRemote, text).reply;
     lastReply_ = reply.Empty() ? KTString("RETVAL:\n") : std::move(reply);
     return lastReply_;
 }
 
-/// Returns the reply that the statements built.
-KTString ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
+/// Returns the batch as its statements have left it.
+ktCommandObject::Batch ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
     BatchSignal signal;
     const ktMessageBoxScope noBoxes(false);
     Batch outer = std::exchange(batch_, {.mode = mode,
@@ -82,10 +84,19 @@ KTString ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
     CloseLogs();
     Execute(text);
     CloseLogs();
-    return std::exchange(batch_, std::move(outer)).reply;
+    return std::exchange(batch_, std::move(outer));
+}
+
+void ktCommandObject::RenameInGvars(const KTObject& object, const KTString& successorPath) {
+    const ErrorSetAside pendingError;
+    isSilent_ = true;
+    for (KTString name; !error && !(name = getGVARCommandName(&object)).Empty();)
+        Execute("Ref& " + name + " = " + successorPath);
+    isSilent_ = false;
 }
 
 bool ktCommandObject::OnParseCommand(const char* statement, const char* output, int phase) {
+    if (isSilent_) return !error;
     if (phase == kBeforeStatement) return OnBeforeStatement(statement);
     if (phase != kAfterStatement) return true;
     if (error) return OnStatementFailed();
@@ -96,7 +107,7 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
 bool ktCommandObject::OnBeforeStatement(const char* statement) {
     if (getSourceMode() != kDirect) {
         batch_.signal->Spin();
-        if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return false;
+        if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return !(batch_.wasEnded = true);
     }
     if (echoStatements) WriteToOutput(statement);
     if (*commandLogFile) WriteToLog(commandLog_, commandLogFile, KTString(statement) + '\n');
@@ -118,7 +129,8 @@ bool ktCommandObject::OnStatementFailed() {
         error.display();
     }
     error.reset();
-    return mode == kRemote || !stopOnError;
+    batch_.wasEnded = mode != kRemote && stopOnError;
+    return !batch_.wasEnded;
 }
 
 void ktCommandObject::OnStatementOutput(const char* output) {
@@ -144,6 +156,31 @@ void ktCommandObject::WriteToOutput(const char* text) {
 void ktCommandObject::WriteToLog(LogFile& log, const char* path, std::string_view text) {
     if (*path) log.Append(path, text);
     if (batch_.mode == kDirect) log.Close();
+}
+
+std::size_t ktCommandObject::GetCommandLogSize() const {
+    std::error_code isMissing;
+    const auto size = *commandLogFile ? std::filesystem::file_size(sNativePath(commandLogFile).Str(), isMissing) : 0;
+    return isMissing ? 0 : size;
+}
+
+KTString ktCommandObject::GetLoggedSince(std::size_t size) const {
+    if (GetCommandLogSize() <= size) return "";
+    const std::optional<std::string> log = ReadBinaryFile(commandLogFile);
+    return log && log->size() > size ? log->substr(size) : "";
+}
+
+void ktCommandObject::RemoveFromCommandLog(const KTString& text) {
+    if (text.Empty() || GetCommandLogSize() == 0) return;
+    std::optional<std::string> log = ReadBinaryFile(commandLogFile);
+    const std::size_t position = log ? log->rfind(text.Str()) : std::string::npos;
+    if (position == std::string::npos) return;
+    CloseLogs();
+    ReplaceFile(commandLogFile, log->erase(position, text.Length()));
+}
+
+void ktCommandObject::AppendToCommandLog(const KTString& text) {
+    if (!text.Empty()) WriteToLog(commandLog_, commandLogFile, text);
 }
 
 void ktCommandObject::CloseLogs() {

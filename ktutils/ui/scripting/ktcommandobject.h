@@ -46,7 +46,8 @@ public:
     bool OnParseCommand(const char* statement, const char* output, int phase) override;
 
     /// Errors are echoed, then shown or dropped; only a request to stop between two statements stays pending.
-    void ExecuteFromCommandLine(const char* text);
+    /// False when one has ended the text.
+    bool ExecuteFromCommandLine(const char* text);
     /// The reply: "RETVAL:" and the output of each statement that has one, "ERROR:" and the reason for each that
     /// fails. It is valid until the next such call.
     const char* ExecuteFromRemote(const char* text);
@@ -57,9 +58,19 @@ public:
     void Runfromfile(const char* path);
     /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
     void RunScript(int language, const FBuff& text, const KTString& parameters);
+    void RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments);
+    static std::vector<KTString> SplitParameters(const KTString& parameters);
 
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
+    /// What a command log of `size` bytes has got since, and its size now. Empty and 0 when none is kept.
+    KTString GetLoggedSince(std::size_t size) const;
+    std::size_t GetCommandLogSize() const;
+    /// Takes a text out of the command log, where it stands there last: a macro must not repeat what was undone.
+    void RemoveFromCommandLog(const KTString& text);
+    void AppendToCommandLog(const KTString& text);
+    /// Lets the global variables that name an object name the one at the path from now on.
+    void RenameInGvars(const KTObject& object, const KTString& successorPath);
     /// Switches the echo of statements, not that of results and errors. Returns the setting before.
     static bool EnableEcho(bool on);
 
@@ -72,12 +83,12 @@ public:
     /// Answers the lines that wait at the command server, unless a statement or a calculation is running. A client
     /// that keeps talking is served for some milliseconds at a time. True when a line was answered.
     bool PeekMsg();
+    /// A remote client waits for the running statement: nobody may be there to answer a question.
+    bool IsClientWaiting() const { return batch_.hasClient; }
 
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
-    /// A remote client waits for the running statement: nobody may be there to answer a question.
-    bool IsClientWaiting() const { return batch_.hasClient; }
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
@@ -86,10 +97,11 @@ private:
         bool hasClient = false;  ///< it is remote, or inside a remote one
         KTString reply;
         BatchSignal* signal = nullptr;
-        int depth = 0;  ///< the depth of Execute at which its own statements run
+        int depth = 0;          ///< the depth of Execute at which its own statements run
+        bool wasEnded = false;  ///< by an error
     };
 
-    KTString ExecuteBatch(SourceMode mode, const char* text);
+    Batch ExecuteBatch(SourceMode mode, const char* text);
     bool OnBeforeStatement(const char* statement);
     bool OnStatementFailed();
     void OnStatementOutput(const char* output);
@@ -100,7 +112,7 @@ private:
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
     void RunPythonFile(const KTString& path);
-    void RunPythonText(const FBuff& text, const KTString& parameters);
+    void RunPythonText(const FBuff& text, std::vector<KTString> arguments);
     bool DropClientForScript();
     void StartServerForScript();
     void RunInterpreter(const std::vector<KTString>& arguments);
@@ -109,8 +121,9 @@ private:
 
     KTObject* application_;
     Batch batch_;
+    bool isSilent_ = false;  ///< tells nobody what it runs
     KTString lastReply_;
     LogFile commandLog_;
     LogFile outputLog_;
-    KTString temporaryScript_;
+    KTString scriptFolder_;  ///< of the last script that was run from text
 };

@@ -2,7 +2,6 @@
 
 #include <wx/cmdline.h>
 
-#include <cstdio>
 #include <filesystem>
 
 #include "common/errors/kterror.h"
@@ -27,10 +26,12 @@ void AnnounceScript() {
     lprintf("EXECUTING PYTHON SCRIPT...\n");
 }
 
+/// The script finds the port of the command server in its environment.
 std::unique_ptr<ChildProcess> StartPython(std::vector<KTString> arguments, const ChildOutput* output) {
+    const KTString port = ktFormat("TRELION_PORT=%d", commandServer.localport());
     arguments.insert(arguments.begin(), "-u");  // unbuffered, so that lines are shown when they are printed
     for (const char* program : {"python", "python3"})
-        if (auto interpreter = ktRunCommand(program, arguments, output)) return interpreter;
+        if (auto interpreter = ktRunCommand(program, arguments, output, {port})) return interpreter;
     return nullptr;
 }
 
@@ -49,17 +50,29 @@ void ktCommandObject::Runfromfile(const char* path) {
 }
 
 void ktCommandObject::RunScript(int language, const FBuff& text, const KTString& parameters) {
+    RunScript(language, text, SplitParameters(parameters));
+}
+
+void ktCommandObject::RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments) {
     switch (language) {
-        case kCommands: return ExecuteFromCommandLine(KTString(text.Text()));
-        case kPython: return RunPythonText(text, parameters);
+        case kCommands: return void(ExecuteFromCommandLine(KTString(text.Text())));
+        case kPython: return RunPythonText(text, arguments);
         default: return error.set("unknown language type\n");
     }
+}
+
+std::vector<KTString> ktCommandObject::SplitParameters(const KTString& parameters) {
+    std::vector<KTString> arguments;
+    for (const wxString& word : wxCmdLineParser::ConvertStringToArgs(ToWx(Trimmed(parameters)), wxCMD_LINE_SPLIT_DOS))
+        arguments.emplace_back(FromWx(word));
+    return arguments;
 }
 
 /// True also when the file is not the command log.
 bool ktCommandObject::MayRunCommandLog(const KTString& path) const {
     std::error_code missing;
     if (!std::filesystem::equivalent(sNativePath(commandLogFile).Str(), path.Str(), missing)) return true;
+    if (IsClientWaiting()) return error.set("batch file is also the COMMAND log file\n"), false;
     return ktWarnfn(kAskYesNo, "batch file is also the COMMAND log file\nthis will be overwitten. Continue?");
 }
 
@@ -73,11 +86,13 @@ void ktCommandObject::RunPythonFile(const KTString& path) {
     RunInterpreter({path});
 }
 
-void ktCommandObject::RunPythonText(const FBuff& text, const KTString& parameters) {
+void ktCommandObject::RunPythonText(const FBuff& text, std::vector<KTString> arguments) {
     DeleteTemporaryScript();
-    temporaryScript_ = ktGetTempFileName("");
-    if (!temporaryScript_.Empty()) text.SaveFile(temporaryScript_);
-    if (error || temporaryScript_.Empty()) return ReportUnreadableScript(temporaryScript_);
+    // Python imports from the script's folder, so nobody else may put anything there.
+    scriptFolder_ = ktMakeTempFolder("ktscript-");
+    const KTString script = sJoinPath(scriptFolder_, "script.py");
+    if (!scriptFolder_.Empty()) text.SaveFile(script);
+    if (error || scriptFolder_.Empty()) return ReportUnreadableScript(script);
 
     if (IsConnectionActive()) {
         if (!DropClientForScript()) return;
@@ -85,14 +100,14 @@ void ktCommandObject::RunPythonText(const FBuff& text, const KTString& parameter
         StartServerForScript();
     }
 
-    std::vector<KTString> arguments{temporaryScript_};
-    for (const wxString& word : wxCmdLineParser::ConvertStringToArgs(ToWx(Trimmed(parameters)), wxCMD_LINE_SPLIT_DOS))
-        arguments.emplace_back(FromWx(word));
+    arguments.insert(arguments.begin(), script);
     RunInterpreter(arguments);
 }
 
-/// False when the user wants the client kept.
+/// False when the client is kept: the user wants it so, or it is the client itself that waits for the script.
 bool ktCommandObject::DropClientForScript() {
+    if (IsClientWaiting())
+        return error.set("a client cannot run a python script, which would need its connection\n"), false;
     if (!ktWarnfn(kAskOkCancel,
                   "there is currently another program talking to the application\n"
                   "if you continue you will disconnect them\n"))
@@ -150,6 +165,7 @@ void ktCommandObject::ExecuteRemoteScript(ChildProcess& interpreter, ChildOutput
 }
 
 void ktCommandObject::DeleteTemporaryScript() {
-    if (!temporaryScript_.Empty()) std::remove(temporaryScript_);
-    temporaryScript_ = "";
+    std::error_code leftBehind;
+    if (!scriptFolder_.Empty()) std::filesystem::remove_all(scriptFolder_.Str(), leftBehind);
+    scriptFolder_ = "";
 }

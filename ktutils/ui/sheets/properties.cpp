@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/parameters/ktparameter.h"
 #include "common/text/utf8.h"
 #include "ui/dialogs/entries.h"

@@ -1,6 +1,5 @@
 #include "ui/toolkit/guihooks.h"
 
-#include <wx/app.h>
 #include <wx/msgdlg.h>
 #include <wx/utils.h>
 
@@ -12,6 +11,7 @@
 #include "common/text/utf8.h"
 #include "ui/toolkit/messagepump.h"
 #include "ui/toolkit/modalwatch.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -29,8 +29,8 @@ bool WarnsInstead(const char* text) {
 }
 
 /// A message may quote a file in any encoding, or have been cut inside a character.
-int ShowBox(const char* text, long style, wxWindow* parent = nullptr) {
-    return wxMessageBox(ToWx(ToUtf8(std::string(Trimmed(text)))), ToWx(ktProgTitle), style, parent);
+int ShowBox(const char* text, long style) {
+    return wxMessageBox(ToWx(ToUtf8(std::string(Trimmed(text)))), ToWx(ktProgTitle), style, ktDialogOwner());
 }
 
 long StyleOfQuestion(int kind) {
@@ -67,8 +67,6 @@ bool ktWarnfnHookGUI(int kind, const char* text) {
 
 void errorDisplayHookGUI(const char* text) {
     if (std::string_view(text).find(ktStoppedForExit) != std::string_view::npos || WarnsInstead(text)) return;
-    // Over the active window: the main window is disabled, and perhaps covered, while a dialog runs.
-    wxWindow* active = wxGetActiveWindow();
     wxBell();
-    ShowBox(text, wxOK | wxICON_INFORMATION, active ? wxGetTopLevelParent(active) : wxTheApp->GetTopWindow());
+    ShowBox(text, wxOK | wxICON_INFORMATION);
 }

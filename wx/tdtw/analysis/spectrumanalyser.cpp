@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "ktnr/fitting/peaks.h"
 #include "wx/tdtw/analysis/spectra.h"
@@ -88,16 +88,17 @@ void TDSpectrumAnalyser::OnPublish() {
     PublishVar("tstart", tstart, "start of time-dom range");
     PublishVar("tend", tend, "end of time-dom range");
     PublishVar("tref", tref, "time-dom ref time");
-    PublishVar("tRangeAlign", tRangeAlign, "time-dom ref alignment: 0=start 1=end 2=centre");
+    ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2}, "time-dom ref alignment: 0=start 1=end 2=centre");
     PublishVar("monitorchoice", monitorchoice, "index of monitor");
     PublishVar("referencechoice", referencechoice, "index of reference monitor");
-    PublishVar("magnitudetype", magnitudetype, "0=intensity,1=dB");
+    ktPublishInRange(*this, "magnitudetype", magnitudetype, {0, 1}, "0=intensity,1=dB");
     PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
     PublishVar("fftsize1D", fftsize1D, "size of FFT for 1D spectra");
     PublishVar("fftsize2D", fftsize2D, "size of FFT for 2D spectra");
-    PublishVar("spectrumtype", spectrumtype, "0=Optical,1=group delay,2=dispersion,3=RIN-elec power,4=RIN-AM,5=RIN-FM");
+    ktPublishInRange(*this, "spectrumtype", spectrumtype, {0, 5},
+                     "0=Optical,1=group delay,2=dispersion,3=RIN-elec power,4=RIN-AM,5=RIN-FM");
     PublishVar("filterwidth", filterwidth, "width of spectrum filter in data points");
-    PublishVar("xaxistype", xaxistype, "0=wavelength,1=frequency");
+    ktPublishInRange(*this, "xaxistype", xaxistype, {0, 1}, "0=wavelength,1=frequency");
     PublishVar("xaxismin", xaxismin, "xAxis min val (blank for auto)");
     PublishVar("xaxismax", xaxismax, "xAxis max val (blank for auto)");
     PublishVar("smsr", smsr, "SMSR at TRef", kReadOnly);

@@ -1,14 +1,17 @@
 #include "wx/tdtw/calculator/tdcalculator.h"
-#include "editor/history/previewchange.h"
 
+#include <new>
 #include <utility>
 
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/passives/vqfirsection.h"
+#include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "common/files/ktpaths.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "editor/history/previewchange.h"
 #include "ui/projects/ktprojnode.h"
 #include "wx/tdtw/analysis/lifit.h"
 #include "wx/tdtw/analysis/ssanalyser.h"
@@ -178,6 +181,23 @@ void TDCalculator::Run() {
 
     const RunScope scope(*this);
     const RunSignal signal;
+    DropWhenOutOfMemory([this] { RunFromTheStart(); });
+}
+
+/// Failing for want of memory must not end the program, nor leave it without any.
+void TDCalculator::DropWhenOutOfMemory(const std::function<void()>& run) {
+    try {
+        run();
+    } catch (const std::bad_alloc&) {
+        const bool hasResults = runData.status == RunStatus::prepared;
+        ResetRunStatus();
+        DropEngineDevice();
+        if (!hasResults) runData.Reset();
+        error.set("Not enough memory for the run\n");
+    }
+}
+
+void TDCalculator::RunFromTheStart() {
     circuit_->GetLorentzModelDBase()->Update();
     circuit_->SetLam0(settings.lambdacentre);
     if (error || !BuildEngineDevice()) return;
@@ -196,7 +216,7 @@ void TDCalculator::Resume() {
     if (!engineDevice_ || runData.status != RunStatus::prepared) return error.set("There is no paused run.\n");
     const RunScope scope(*this);
     const RunSignal signal;
-    RunMainLoop(*engineDevice_, settings, runData);
+    DropWhenOutOfMemory([this] { RunMainLoop(*engineDevice_, settings, runData); });
 }
 
 bool TDCalculator::CanStart() const {
@@ -263,15 +283,16 @@ void TDCalculator::OnPublish() {
     PublishVar("ennenoise", settings.ennenoise, "[-] 0=OFF 1=ON");
     PublishVar("attemptMergeActLayers", settings.attemptMergeActLayers, "[-] 0=OFF 1=ON");
     PublishVar("inistatefile", settings.inistatefile, "[-] ");
-    PublishVar("inistatetype", settings.inistatetype, "[] 0=NxTransparency 1=iniStateFile");
-    PublishVar("carrieraccelfactor", settings.carrieraccelfactor, "[-] 0=1x 1=2x 2=4x 3=10x 4=20x");
+    ktPublishInRange(*this, "inistatetype", settings.inistatetype, {0, 1}, "[] 0=NxTransparency 1=iniStateFile");
+    ktPublishInRange(*this, "carrieraccelfactor", settings.carrieraccelfactor, {0, 4},
+                     "[-] 0=1x 1=2x 2=4x 3=10x 4=20x");
     PublishVar("rundata", runData, "computed data");
     PublishFunction(
         "setzsteprefsection",
         [this](KTCommandArgList& args) {
-            if (args.nargs() == 1) SetZStepRefSection(args[1].Text());
+            if (ktCheckCount(args, 1)) SetZStepRefSection(args[1].Text());
         },
-        "( sectionname ) set zstep reference section");
+        "( sectionname ): set zstep reference section");
     PublishFunction("savestate", &TDCalculator::SaveDeviceState, "save device state");
     PublishFunction(
         "run",

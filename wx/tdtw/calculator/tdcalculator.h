@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "common/objects/ktevents.h"
@@ -61,6 +62,8 @@ private:
     class RunScope;
 
     bool CanStart() const;
+    void RunFromTheStart();
+    void DropWhenOutOfMemory(const std::function<void()>& run);
     bool BuildEngineDevice();
     bool CheckZStepRefSection();
     void Invalidate();

@@ -5,6 +5,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "editor/options/circuitsettings.h"
 #include "wx/tdtw/signals/instructions.h"
 
@@ -118,7 +119,10 @@ bool TDist::Read(TextBlock& block) {
         const unsigned lineStart = block.getPosn();
         if (TextBlock nested; nested.LoadBlock(block)) {
             // No run depends on these settings, so a fault in them must not cost the circuit.
-            if (nested.IsType(kSmallSignalBlock)) smallSignal.Read(nested);
+            if (nested.IsType(kSmallSignalBlock))
+                smallSignal.Read(nested);
+            else if (!ktCheckBlockType(nested, kSettingsBlock.type))
+                clean = false;
             continue;
         }
         block.setPosn(lineStart);

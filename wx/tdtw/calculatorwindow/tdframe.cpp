@@ -10,6 +10,8 @@
 #include "editor/history/runstatement.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
+#include "ui/toolkit/windowowner.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/instedpanel.h"
 #include "wx/tdtw/calculatorwindow/tdpanel.h"
@@ -47,10 +49,11 @@ private:
 };
 
 TDFrame::TDFrame(wxWindow* parent, const wxPoint& position, VqDevice& circuit, TDCalculator& calculator)
-    : wxFrame(parent, wxID_ANY, "TDTW Calculator", position, wxDefaultSize,
-              wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR),
+    : wxFrame(parent, wxID_ANY, {}, position, wxDefaultSize, ktFrameStyle(parent)),
       circuit_(&circuit),
       eventNode_(std::make_unique<TDEventNode>(*this, calculator)) {
+    SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // the circuit's window means other things by the same ids
+    UpdateTitle();
     auto* notebook = new wxNotebook(this, wxID_ANY);
     runPanel_ = new TDPanel(notebook, *this);
     instrumentPanel_ = new InstEdPanel(notebook, *this);
@@ -85,6 +88,11 @@ void TDFrame::SetDevice(VqDevice* circuit) {
 void TDFrame::RefreshPanels() {
     runPanel_->SetData();
     runPanel_->RefreshPreview();
+}
+
+void TDFrame::UpdateTitle() {
+    const VqDeviceNode* node = GetDevice() ? GetDevice()->GetCircuitNode() : nullptr;
+    if (node) SetTitle(ToWx("TDTW Calculator: " + node->getName()));
 }
 
 ktEventSource& TDFrame::GetEventSource() {

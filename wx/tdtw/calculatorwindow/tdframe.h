@@ -26,6 +26,8 @@ public:
     /// For the circuit that has replaced the one before, as after an undo; null for none. Refreshes the panels.
     void SetDevice(VqDevice* circuit);
     void RefreshPanels();
+    /// After the circuit was renamed.
+    void UpdateTitle();
     /// Raises TDEVT_ZSTEPREF_CHANGED when the user has named another section to define the z-step.
     ktEventSource& GetEventSource();
 

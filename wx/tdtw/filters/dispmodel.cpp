@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "common/commands/valuelimits.h"
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
 #include "common/records/recordline.h"
@@ -127,7 +128,7 @@ void DispModel::OnPublish() {
     Updatable::OnPublish();
     PublishVar("firlength", firlength, "number of coeffs in FIR filter");
     PublishVar("tailwidth", tailwidth, "width of tail of FIR filter");
-    PublishVar("tailtype", tailtype, "tail type of FIR filter");
+    ktPublishInRange(*this, "tailtype", tailtype, {kTailPeriodic, kTailBoth}, "tail type of FIR filter");
 }
 
 void DispModel::CopyFrom(ktNameSpace* newNameSpace, const DispModel& other) {

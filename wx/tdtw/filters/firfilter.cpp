@@ -11,7 +11,9 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "ktnr/functions/ktspline.h"
+#include "ktnr/matrices/ktmatrix.h"
 #include "ktnr/matrices/ktml.h"
+#include "ktnr/matrices/linearalgebra.h"
 #include "wx/tdtw/filters/spectrumtools.h"
 #include "wx/tdtw/signals/detuning.h"
 
@@ -156,10 +158,14 @@ double LargestAmplitude(std::span<const Complex> values) {
     return largest;
 }
 
+/// On which no peak between the points is missed.
+std::size_t FineGridSize(std::size_t numTaps) {
+    constexpr std::size_t kLeastFiner = 8, kMostFiner = 64, kEnough = 1 << 14;
+    return numTaps * std::clamp(kEnough / numTaps, kLeastFiner, kMostFiner);
+}
+
 double PeakOf(std::span<const Complex> taps) {
-    constexpr std::size_t kFiner = 64, kLargestGrid = 1 << 24;
-    return LargestAmplitude(
-        ResponseOf(taps, taps.size() * std::clamp(kLargestGrid / taps.size(), std::size_t{4}, kFiner)));
+    return LargestAmplitude(ResponseOf(taps, FineGridSize(taps.size())));
 }
 
 /// What the taps are to do on a fine grid, and how much each frequency counts.
@@ -225,35 +231,95 @@ WantedResponse MiddleOfBand(std::span<const Complex> spectrum, double edgeWeight
     return wanted;
 }
 
-/// `spectrum` is given on a fine grid.
-std::vector<Complex> FitWithoutGain(std::span<const Complex> spectrum, int firLength, double largest) {
-    constexpr double kEdgeWeights[] = {0.01, 0.001, 0.1};  // which is best depends on the delay
-    constexpr double kGoodDeviation = 0.015, kGoodPeak = 1 + 1e-5;
-    constexpr int kMostRounds = 8;
-    std::vector<Complex> best;
-    double leastDeviation = std::numeric_limits<double>::max();
-    for (const double edgeWeight : kEdgeWeights) {
-        std::vector<Complex> taps;
-        double droop = 0;
-        for (int round = 0; round < kMostRounds; ++round) {
-            taps = FitTaps(MiddleOfBand(spectrum, edgeWeight, droop), firLength);
-            const double peak = PeakOf(taps) / largest;
-            if (!(peak > kGoodPeak)) break;
-            droop = std::min(droop + 2 * (peak - 1), 1.0);
-        }
-        LimitAmplitude(taps, largest);
-
-        const std::vector<Complex> response = ResponseOf(taps, spectrum.size());
-        double deviation = 0;
-        for (std::size_t j = spectrum.size() / 4; j < spectrum.size() * 3 / 4; ++j)
-            deviation = std::max(deviation, std::abs(response[j] - spectrum[j]));
-        if (!(deviation < leastDeviation)) continue;
-        leastDeviation = deviation;
-        best = std::move(taps);
-        if (deviation < kGoodDeviation * largest) break;
-    }
-    return best;
+/// In time steps, weighted with the power.
+double MeanDelay(std::span<const Complex> spectrum) {
+    Complex turn;
+    for (std::size_t j = 1; j < spectrum.size(); ++j) turn += spectrum[j] * std::conj(spectrum[j - 1]);
+    return -std::arg(turn) * spectrum.size() / kTwoPi;
 }
+
+/// In time steps. The phase at the centre wavelength stays.
+std::vector<Complex> DelayedBy(double steps, std::span<const Complex> spectrum) {
+    std::vector<Complex> delayed(spectrum.begin(), spectrum.end());
+    for (std::size_t j = 0; j < delayed.size(); ++j)
+        delayed[j] *= std::polar(1.0, -steps * (2.0 * j / delayed.size() - 1) * kPi);
+    return delayed;
+}
+
+/// Looks for taps that come near a spectrum, which is given on a fine grid, and amplify nowhere.
+class FitWithoutGain {
+public:
+    FitWithoutGain(std::span<const Complex> spectrum, int firLength, double largest)
+        : firLength_(firLength), largest_(largest), delay_(MeanDelay(spectrum)) {
+        // No light comes out before the next step, nor after the last tap.
+        const double inReach = std::clamp(delay_, 1.0, double(firLength));
+        spectrum_ = DelayedBy(inReach - delay_, spectrum);
+        delay_ = inReach;
+    }
+
+    std::vector<Complex> Run() {
+        // A delay of little more than a step is best rounded.
+        std::vector<Complex> taps = ImpulseResponse(DelayedBy(std::round(delay_) - delay_, spectrum_));
+        taps.resize(firLength_);
+        Consider(std::move(taps));
+
+        // Most spectra need few taps, which are found sooner and better than many.
+        constexpr int kShortest = 64, kGrowth = 2;
+        int stride = 1;
+        while (firLength_ % (stride * kGrowth) == 0 &&
+               firLength_ / (stride * kGrowth) >= std::max<double>(kShortest, 2 * delay_))
+            stride *= kGrowth;
+        for (bool isBetter = true; isBetter && !IsGood() && stride >= 1; stride /= kGrowth) isBetter = Fit(stride);
+        return best_;
+    }
+
+private:
+    bool IsGood() const { return leastDeviation_ < 0.015; }
+
+    /// With that part of the taps, and of the spectrum's points. True if the best has become better.
+    bool Fit(int stride) {
+        constexpr double kEdgeWeights[] = {0.01, 0.001, 0.1};  // which is best depends on the delay
+        constexpr double kGoodPeak = 1 + 1e-5;
+        constexpr int kMostRounds = 8;
+        std::vector<Complex> points;
+        for (std::size_t j = 0; j < spectrum_.size(); j += stride) points.push_back(spectrum_[j]);
+        bool isBetter = false;
+        for (const double edgeWeight : kEdgeWeights) {
+            if (IsGood()) break;
+            std::vector<Complex> taps;
+            double droop = 0;
+            for (int round = 0; round < kMostRounds; ++round) {
+                taps = FitTaps(MiddleOfBand(points, edgeWeight, droop), firLength_ / stride);
+                const double peak = PeakOf(taps) / largest_;
+                if (!(peak > kGoodPeak)) break;
+                droop = std::min(droop + 2 * (peak - 1), 1.0);
+            }
+            taps.resize(firLength_);
+            isBetter |= Consider(std::move(taps));
+        }
+        return isBetter;
+    }
+
+    /// Judges by the middle half of the band, and by its centre above all.
+    bool Consider(std::vector<Complex> taps) {
+        LimitAmplitude(taps, largest_);
+        const std::vector<Complex> response = ResponseOf(taps, spectrum_.size());
+        const std::size_t centre = spectrum_.size() / 2;
+        double deviation = 10 * std::abs(response[centre] - spectrum_[centre]) / largest_;
+        for (std::size_t j = spectrum_.size() / 4; j < spectrum_.size() * 3 / 4; ++j)
+            deviation = std::max(deviation, std::abs(response[j] - spectrum_[j]) / largest_);
+        if (!(deviation < leastDeviation_)) return false;
+        leastDeviation_ = deviation;
+        best_ = std::move(taps);
+        return true;
+    }
+
+    int firLength_;
+    double largest_;
+    double delay_;  // in time steps
+    std::vector<Complex> spectrum_, best_;
+    double leastDeviation_ = std::numeric_limits<double>::max();
+};
 
 /// A filter that swings further beyond its spectrum than by this share is fitted anew.
 bool MakeTaps(std::span<const double> lambdas, std::span<const Complex> spectrum, double optLength,
@@ -281,37 +347,45 @@ bool MakeTaps(std::span<const double> lambdas, std::span<const Complex> spectrum
         const std::vector<double> fineGrid = FilterFrequencies(kFinerFit * shape.firLength, timeStep);
         std::vector<Complex> spectrum = SampleBetween(table, fineGrid);
         DelayBy(optLength, lambdaCentre, fineGrid, spectrum);
-        newTaps = FitWithoutGain(spectrum, shape.firLength, largest);
+        newTaps = FitWithoutGain(spectrum, shape.firLength, largest).Run();
     }
     LimitAmplitude(newTaps, largest);
     if (!error) taps = std::move(newTaps);
     return !error;
 }
 
-/// The most that light at one input brings out at all outputs together, over the frequencies. `responses` are those of
-/// the elements, all of one length.
+/// By how much light that enters all inputs together can be amplified, over the frequencies: the largest singular value
+/// of the scattering matrix. `responses` are those of its elements, all of one length.
 template <class Responses>
-double LargestOutput(const Responses& responses) {
-    std::map<std::pair<int, int>, std::vector<double>> powers;
+double LargestGain(const Responses& responses) {
+    std::map<std::pair<int, int>, int> inputs, outputs;  // their columns and rows, from 1
     for (const auto& [element, response] : responses) {
-        std::vector<double>& power = powers[{element.portIn, element.modeIn}];
-        power.resize(response.size());
-        for (std::size_t j = 0; j < response.size(); ++j) power[j] += std::norm(response[j]);
+        inputs.try_emplace({element.portIn, element.modeIn}, std::ssize(inputs) + 1);
+        outputs.try_emplace({element.portOut, element.modeOut}, std::ssize(outputs) + 1);
     }
+    const int size = static_cast<int>(std::max(inputs.size(), outputs.size()));
+    Matrix<Complex> amplitudes(size, size), unused;
+    Vector<double> gains;
     double largest = 0;
-    for (const auto& [input, power] : powers) largest = std::max(largest, std::ranges::max(power));
+    for (std::size_t j = 0; j < responses.front().second.size(); ++j) {
+        amplitudes.zero();
+        for (const auto& [element, response] : responses)
+            amplitudes(outputs[{element.portOut, element.modeOut}], inputs[{element.portIn, element.modeIn}]) =
+                response[j];
+        MatrixTSVDB(amplitudes, gains, unused);
+        largest = std::max(largest, gains[1]);
+    }
     return largest;
 }
 
 /// By which factor the filters together amplify more than their spectra do.
 double FindGain(const std::vector<FirFilterBank::Filter>& filters, const SmatSpectrum& spectrum) {
-    constexpr int kFiner = 64;
     std::vector<std::pair<SmatSpectrum::Element, std::span<const Complex>>> given;
     for (const auto& [element, index] : spectrum.GetSpectrumIndices())
         given.emplace_back(element, spectrum.GetSpectrum(index));
     std::vector<std::pair<SmatSpectrum::Element, std::vector<Complex>>> made;
-    for (const auto& [element, taps] : filters) made.emplace_back(element, ResponseOf(taps, kFiner * taps.size()));
-    return made.empty() ? 1 : std::sqrt(LargestOutput(made) / LargestOutput(given));
+    for (const auto& [element, taps] : filters) made.emplace_back(element, ResponseOf(taps, FineGridSize(taps.size())));
+    return made.empty() ? 1 : LargestGain(made) / LargestGain(given);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
 #include "common/records/recordline.h"
@@ -139,7 +140,7 @@ bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
     return true;
 }
 
-/// A command that does nothing unless it gets as many arguments as the operation has parameters.
+/// A command that must get as many arguments as the operation has parameters.
 template <class... Parameters>
 auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...)) {
     const auto call = [=](Parameters... values) {
@@ -148,7 +149,7 @@ auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...
     };
     return [=](KTCommandArgList& arguments) {
         KTCommandElt noResult;
-        if (arguments.nargs() == sizeof...(Parameters))
+        if (ktCheckCount(arguments, sizeof...(Parameters)))
             command_binding::Bind(*matrix, call)->Invoke(noResult, arguments);
     };
 }
@@ -157,12 +158,12 @@ auto Counted(SmatSpectrum* matrix, bool (SmatSpectrum::*operation)(Parameters...
 
 void SmatSpectrum::OnPublish() {
     const auto alloc = [this](KTCommandArgList& arguments) {
-        if (arguments.nargs() == 3) return Counted(this, &SmatSpectrum::Alloc)(arguments);
+        if (arguments.nargs() > 0) return Counted(this, &SmatSpectrum::Alloc)(arguments);
         Unalloc();
         AnnounceChange();
     };
     const auto initIndices = [this](KTCommandArgList& arguments) {
-        if (arguments.nargs() != 0) return;
+        if (!ktCheckCount(arguments, 0)) return;
         InitSpecIndices();
         AnnounceChange();
     };

@@ -71,6 +71,9 @@ public:
     /// The binary record keeps only so much of the name.
     static constexpr int kStoredNameLength = 19;
 
+    /// At the last update of the database. A run may use no other, since nobody has compared its inputs.
+    bool hasMaterial = false;
+
 protected:
     void OnDeclareChildren() override;
     void OnEvaluate() override;

@@ -73,7 +73,7 @@ TdtwLorentzModel* TdtwLorentzModelDBase::NewPendingModel(const KTString& name, i
 void TdtwLorentzModelDBase::AcceptPendingModel() {
     if (!pending_) return;
     Put(std::move(pending_));
-    if (!SFHandler::getCacheDir().Empty()) SaveState();
+    SaveState();
     circuit_->OnGainModelsChanged(false);
 }
 
@@ -81,8 +81,10 @@ void TdtwLorentzModelDBase::AcceptPendingModel() {
 
 void TdtwLorentzModelDBase::OnDeclareChildren() {
     for (const auto& model : models_) {
-        if (!IsQuietlyValid(*model)) {
-            if (CheckSum* inputs = getEvtCsum()) inputs->Append(model->GetMatName());  // so that OnEvaluate removes it
+        // One whose material is missing keeps its fit and its checksum: the guide or file may come back.
+        model->hasMaterial = IsQuietlyValid(*model);
+        if (!model->hasMaterial) {
+            if (CheckSum* inputs = getEvtCsum()) inputs->Append(model->GetMatName());
             continue;
         }
         const CheckSum fittedFor = model->GetCheckSum();
@@ -92,9 +94,7 @@ void TdtwLorentzModelDBase::OnDeclareChildren() {
 }
 
 void TdtwLorentzModelDBase::OnEvaluate() {
-    const bool hadModels = !models_.empty();
-    std::erase_if(models_, [](const auto& model) { return !IsQuietlyValid(*model); });
-    if (circuit_ && hadModels) circuit_->OnGainModelsChanged(true);
+    if (circuit_ && !models_.empty()) circuit_->OnGainModelsChanged(true);
 }
 
 // Records
@@ -122,6 +122,14 @@ bool TdtwLorentzModelDBase::ReadTB(TextBlock& block) {
         Put(std::move(model));
     }
     return true;
+}
+
+void TdtwLorentzModelDBase::StoreState() {
+    const auto isPrepared = [](const auto& model) { return model->IsPrepared(); };
+    if (std::ranges::any_of(models_, isPrepared))
+        SaveState();
+    else
+        stateFiles.DeleteSFHandle(sfHandle.c_str());
 }
 
 void TdtwLorentzModelDBase::OnSaveState(FILE* file) {

@@ -60,6 +60,9 @@ public:
     TdtwLorentzModel* NewPendingModel(const KTString& name, int polarisation);
     void AcceptPendingModel();
 
+    /// Writes the state file for the project's side file; without tables there is none.
+    void StoreState();
+
     /// The block holds the models' settings; their tables go into the state file.
     bool WriteTB(TextBlock& block);
     bool ReadTB(TextBlock& block);

@@ -84,7 +84,7 @@ public:
         if (stage_.varied.size() > 1) held_ = unknowns;
         const int n = static_cast<int>(points_.size() + std::max<std::size_t>(held_.size(), 1)) - 1;
         const int p = static_cast<int>(unknowns.size()) - 1;
-        if (n < p) return std::nullopt;
+        if (std::ssize(points_) < p) return std::nullopt;
 
         std::vector<int> iv(NL2IntCount(p));
         std::vector<double> v(NL2RealCount(n, p));

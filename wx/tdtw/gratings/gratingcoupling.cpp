@@ -48,7 +48,11 @@ SlabLayer Mix(const SlabLayer& own, const SlabLayer& neighbour, double fill, dou
     const auto mix = [&](double ownEps, double otherEps) {
         return std::pow(std::lerp(std::sqrt(otherEps), std::sqrt(ownEps), fill), 2);
     };
-    return {thickness, mix(own.eps1, neighbour.eps1), mix(own.eps2, neighbour.eps2)};
+    return {thickness, mix(own.eps1, neighbour.eps1), mix(own.eps2, neighbour.eps2), mix(own.eps3, neighbour.eps3)};
+}
+
+bool IsDielectric(const SlabLayer& layer) {
+    return layer.eps1 > 0 && layer.eps2 > 0 && layer.eps3 > 0;
 }
 
 const SlabLayer* FindNeighbour(const SlabStack& slab, int layer, const GratingDef& profile) {
@@ -59,7 +63,7 @@ const SlabLayer* FindNeighbour(const SlabStack& slab, int layer, const GratingDe
         error.set("grating layer doesn't know what is below it");
     else if (neighbour > std::ssize(slab.layers))
         error.set("grating layer doesn't know what is above it");
-    else if (!(slab.layers[layer - 1].eps1 > 0 && slab.layers[neighbour - 1].eps1 > 0))
+    else if (!(IsDielectric(slab.layers[layer - 1]) && IsDielectric(slab.layers[neighbour - 1])))
         error.set("The two materials of a grating must have positive permittivities.\n");
     return error ? nullptr : &slab.layers[neighbour - 1];
 }
@@ -73,16 +77,20 @@ bool SolveFundamentalMode(const SlabStack& slab, SlabPolarisation polarisation, 
     return false;
 }
 
-/// The coupling per unit of permittivity contrast and per um of height, at one height of a grating whose Fourier
-/// coefficient is 1.
-Complex CouplingDensity(const wgSwgModeR& field, double height, double eps, double k0, double gratingWavenumber) {
-    double value = 0, slope = 0;
-    field.evalSWGField(height, value, slope);
+/// The coupling per unit of permittivity contrast, by the field components that the contrast acts on.
+struct ContrastCoupling {
+    Complex transverse;
+    Complex longitudinal;
+};
+
+/// Per um of height, in the middle of a layer of a grating whose Fourier coefficient is 1.
+ContrastCoupling CouplingDensity(const wgSwgModeR& field, const wgSwgModeR::Layer& layer, double k0,
+                                 double gratingWavenumber) {
+    const auto [value, slope] = layer.field.At(layer.field.thickness / 2);
     const double beta = std::sqrt(field.betaSquared);
-    const double product = field.polarisation == SlabPolarisation::kTE
-                               ? k0 * k0 * value * value
-                               : (value * value * beta * (beta - gratingWavenumber) + slope * slope) / (eps * eps);
-    return product / (2i * beta);
+    if (field.polarisation == SlabPolarisation::kTE) return {k0 * k0 * value * value / (2i * beta), 0};
+    return {value * value * beta * (beta - gratingWavenumber) / (layer.eps2 * layer.eps2) / (2i * beta),
+            slope * slope / (layer.eps3 * layer.eps3) / (2i * beta)};
 }
 
 /// Drops a part that is only rounding.
@@ -156,23 +164,25 @@ std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer,
     if (!SolveFundamentalMode(averaged, polarisation, field)) return std::nullopt;
 
     const double gratingWavenumber = physics::kTwoPi * profile.gOrder / profile.gPeriod;
-    Complex overlap;
+    ContrastCoupling coupling;
     double meanEps = 0;
     for (std::size_t k = 0; k < sheets.size(); ++k) {
         const wgSwgModeR::Layer& fieldLayer = field.layers[layer - 1 + k];
         result.confinement += field.PowerIn(fieldLayer);
         if (!sheets[k].hasTeeth) continue;
-        const double thickness = averaged.layers[layer - 1 + k].thickness;
-        overlap +=
-            thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder) *
-            CouplingDensity(field, fieldLayer.start + thickness / 2, fieldLayer.eps1, slab.k0, gratingWavenumber);
-        meanEps += fieldLayer.eps1 / kGradedLayers;
+        const ContrastCoupling density = CouplingDensity(field, fieldLayer, slab.k0, gratingWavenumber);
+        const Complex weight = fieldLayer.field.thickness * profile.GetFourierCoef(sheets[k].Middle(), profile.gOrder);
+        coupling.transverse += weight * density.transverse;
+        coupling.longitudinal += weight * density.longitudinal;
+        meanEps += averaged.layers[layer - 1 + k].CutOffEps(polarisation) / kGradedLayers;
     }
-    result.kappas.realKappa = TidyComplex(overlap * (own.eps1 - neighbour->eps1));
+    result.kappas.realKappa =
+        TidyComplex(coupling.transverse * (own.CutOffEps(polarisation) - neighbour->CutOffEps(polarisation)) +
+                    coupling.longitudinal * (own.eps3 - neighbour->eps3));
     // A run multiplies this by the modal gain, which holds the confinement.
     if (isActive && result.confinement > 0)
-        result.kappas.gainKappa =
-            TidyComplex(2i * std::conj(overlap) * std::sqrt(meanEps) / (slab.k0 * result.confinement));
+        result.kappas.gainKappa = TidyComplex(2i * std::conj(coupling.transverse + coupling.longitudinal) *
+                                              std::sqrt(meanEps) / (slab.k0 * result.confinement));
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
@@ -98,10 +99,10 @@ void GratingDef::OnPublish() {
     PublishVar("gorder", gOrder, "[-] grating order", true);
     PublishVar("gperiod", gPeriod, "[um] grating period", true);
     PublishVar("phaseshift", phaseShift, "[deg] phase shift");
-    PublishVar("interfaceposn", interfacePosn, "0=above; 1=below");
+    ktPublishInRange(*this, "interfaceposn", interfacePosn, {0, 1}, "0=above; 1=below");
     PublishVar("minheight", minHeight, "[-] min fractional height");
     PublishVar("maxheight", maxHeight, "[-] max fractional height");
-    PublishVar("type", type, "0=sine 1=trapezoid 2=userdef");
+    ktPublishInRange(*this, "type", type, {0, 2}, "0=sine 1=trapezoid 2=userdef");
     PublishVar("zg1", zg1, "[-] trapezoid coord 1, frac of period");
     PublishVar("zg2", zg2, "[-] trapezoid coord 2, frac of period");
     PublishVar("zg3", zg3, "[-] trapezoid coord 3, frac of period");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
@@ -131,7 +132,7 @@ void InstrumentList::OnPublish() {
 }
 
 Instrument* InstrumentList::InsertCommand(KTCommandArgList& args) {
-    if (args.nargs() != 2) return nullptr;
+    if (!ktCheckCount(args, 2)) return nullptr;
     std::unique_ptr<Instrument> created = CreateInstrumentByName(args[1]);
     if (!created) {
         error.set("Incorrect instrument type!");
@@ -148,7 +149,7 @@ Instrument* InstrumentList::InsertCommand(KTCommandArgList& args) {
 }
 
 void InstrumentList::DeleteCommand(KTCommandArgList& args) {
-    if (args.nargs() != 1) return;
+    if (!ktCheckCount(args, 1)) return;
     const int position = args[1];
     if (!error && CheckPosition(position, size())) DeleteInstrument(position);
     AnnounceChangeTo(owner_);

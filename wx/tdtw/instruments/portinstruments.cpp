@@ -28,25 +28,25 @@ constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
 constexpr int kStartingSteps = 10;
 
 constexpr RunSetting kOfFacetPower[] = {
-    {"dirn", At<&FacetPInstrument::dirn>, "1==output 2=input"},
+    {"dirn", At<&FacetPInstrument::dirn>, "1==output 2=input", false, {1, 2}},
     {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]"},
     {"dlambda", At<&FacetPInstrument::dlambda>, "[nm]"},
     {"modeindex", At<&FacetPInstrument::modePosition>, ""},
     {"modeIdx", At<&FacetPInstrument::modeIdx>, ""},
-    {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like"},
+    {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like", false, {0, 1}},
 };
 constexpr RunSetting kOfFacetWavelength[] = {
-    {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input"},
+    {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input", false, {1, 2}},
     {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]"},
     {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode"},
-    {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like"},
+    {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like", false, {0, 1}},
 };
 constexpr RunSetting kOfQuantumEfficiency[] = {{"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]"}};
 constexpr RunSetting kOfSMSR[] = {
     {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT"},
     {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]"},
     {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps"},
-    {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like"},
+    {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", false, {0, 1}},
     {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode"},
 };
 

@@ -6,6 +6,7 @@
 #include "common/errors/kterror.h"
 #include "common/materials/materbase.h"
 #include "common/numbers/ktnumeric.h"
+#include "ktnr/special/widemath.h"
 
 namespace {
 
@@ -18,6 +19,19 @@ struct PeakGainLaw {
     int perLength;
 };
 
+PeakGainLaw GetPeakGainLaw(const MaterB& material, bool isTE) {
+    if (isTE)
+        return {material.gainN0TE, material.gainSlopeTE, material.gainOrderTE, material.gainPolyTE,
+                material.gainPerLengthTE};
+    return {material.gainN0TM, material.gainSlopeTM, material.gainOrderTM, material.gainPolyTM,
+            material.gainPerLengthTM};
+}
+
+/// The logarithm of N/N0, and its tangent below transparency: the logarithm would absorb without limit.
+double LogOrTangent(double ratio) {
+    return ratio > 1 ? WideLog(ratio) : ratio - 1;
+}
+
 void EvalParabola(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum, double N, double lambda, double dT,
                   MaterGainData& result) {
     const double ratio = N / peak.N0;
@@ -29,8 +43,7 @@ void EvalParabola(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum, doub
         result.gainPeak = poly(N, peak.order, peak.polynomial);
         result.gainAtZeroN = peak.polynomial[0];
     } else {
-        // Below transparency the tangent takes over, since the logarithm would absorb without limit.
-        result.gainPeak = scale * (ratio > 1 ? std::log(ratio) : ratio - 1);
+        result.gainPeak = scale * LogOrTangent(ratio);
         result.gainAtZeroN = -scale;
     }
     result.gainPeakLambda = spectrum.peakLambda(dT, ratio - 1);
@@ -39,6 +52,35 @@ void EvalParabola(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum, doub
     const double detuning = lambda - result.gainPeakLambda;
     result.gain = result.gainPeak - result.gainCurvature * detuning * detuning;
     result.lengthForm = peak.perLength;
+}
+
+/// Whether numbers alone describe the spectrum, with the logarithmic law.
+bool IsPlain(const PeakGainLaw& peak, const GainSpectrumLaw& spectrum) {
+    return peak.order == 0 && !spectrum.gainPeakFunc.IsDefined() && !spectrum.peakLambda.function.IsDefined() &&
+           !spectrum.curvFunc.IsDefined();
+}
+
+/// EvalParabola for many densities and a plain law.
+KT_WIDE_LOOPS void EvalPlainParabolas(const PeakGainLaw& law, const GainSpectrumLaw& spectrum,
+                                      std::span<const double> N, double lambda, double dT, MaterGainCells& result,
+                                      std::size_t first) {
+    const double scale = law.slope * law.N0, curvature = spectrum.curvCoef * scale, perN0 = 1 / law.N0;
+    const double lambdaAtN0 = spectrum.peakLambda(dT, 0), byX = spectrum.peakLambda.c[1],
+                 byX2 = spectrum.peakLambda.c[2];
+    double *peak = &result.peak[first], *peakLambda = &result.peakLambda[first], *gain = &result.gain[first];
+    for (std::size_t i = 0; i < N.size(); ++i) {
+        const double ratio = N[i] * perN0;
+        peak[i] = std::max(ratio, 1.0);  // LogOrTangent without a branch
+    }
+    for (std::size_t i = 0; i < N.size(); ++i) {
+        const double ratio = N[i] * perN0, x = ratio - 1;
+        peak[i] = scale * (WideLog(peak[i]) + (ratio - peak[i]));
+        peakLambda[i] = lambdaAtN0 + x * (byX + x * byX2);
+        const double detuning = lambda - peakLambda[i];
+        gain[i] = peak[i] - curvature * detuning * detuning;
+    }
+    std::fill_n(&result.curvature[first], N.size(), curvature);
+    std::fill_n(&result.atZeroN[first], N.size(), -scale);
 }
 
 void ReportMissingGainLaw(const MaterB& material) {
@@ -65,6 +107,22 @@ void LabelBandGapTerm(UserDefFunction& function, const char* name, const char* x
 }
 
 }  // namespace
+
+void MaterGainCells::Set(std::size_t cell, const MaterGainData& data) {
+    peak[cell] = data.gainPeak;
+    peakLambda[cell] = data.gainPeakLambda;
+    curvature[cell] = data.gainCurvature;
+    gain[cell] = data.gain;
+    atZeroN[cell] = data.gainAtZeroN;
+}
+
+MaterGainData MaterGainCells::Get(std::size_t cell) const {
+    return {.gainPeak = peak[cell],
+            .gainPeakLambda = peakLambda[cell],
+            .gainCurvature = curvature[cell],
+            .gain = gain[cell],
+            .gainAtZeroN = atZeroN[cell]};
+}
 
 Mater::Mater(const char* materialName) : MaterB(materialName) {
     Mater::Init();
@@ -95,16 +153,37 @@ void Mater::Prepare() {
 
 void Mater::EvalParabolicGain(double N, double lambda, double T, MaterGainData& result) const {
     if (gainN0TE == 0) return ReportMissingGainLaw(*this);
-    EvalParabola({gainN0TE, gainSlopeTE, gainOrderTE, gainPolyTE, gainPerLengthTE}, gainTE, N, lambda, T - tRef,
-                 result);
+    EvalParabola(GetPeakGainLaw(*this, true), gainTE, N, lambda, T - tRef, result);
     result.lef = lef;
 }
 
 void Mater::EvalParabolicGainTM(double N, double lambda, double T, MaterGainData& result) const {
     if (gainN0TM == 0) return error.set("The material data file does not contain specifications for the TM mode.\n");
-    EvalParabola({gainN0TM, gainSlopeTM, gainOrderTM, gainPolyTM, gainPerLengthTM}, gainTM, N, lambda, T - tRef,
-                 result);
+    EvalParabola(GetPeakGainLaw(*this, false), gainTM, N, lambda, T - tRef, result);
     result.lef = lef;
+}
+
+void Mater::EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
+                              std::size_t first) const {
+    const PeakGainLaw peak = GetPeakGainLaw(*this, isTE);
+    const GainSpectrumLaw& spectrum = isTE ? gainTE : gainTM;
+    if (peak.N0 != 0 && IsPlain(peak, spectrum))
+        return EvalPlainParabolas(peak, spectrum, N, lambda, T - tRef, result, first);
+    for (const double density : N) {
+        MaterGainData data;
+        if (isTE)
+            EvalParabolicGain(density, lambda, T, data);
+        else
+            EvalParabolicGainTM(density, lambda, T, data);
+        result.Set(first++, data);
+    }
+}
+
+bool Mater::KeepsGainSpectrum(bool isTE) const {
+    const GainSpectrumLaw& law = isTE ? gainTE : gainTM;
+    const auto& c = law.peakLambda.c;
+    return !law.gainPeakFunc.IsDefined() && !law.curvFunc.IsDefined() && !law.peakLambda.function.IsDefined() &&
+           std::all_of(c.begin() + 1, c.end(), [](double coefficient) { return coefficient == 0; });
 }
 
 double Mater::EvalNoiseLaw(const CarrierLaw& law, double N, double T) const {

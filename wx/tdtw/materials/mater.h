@@ -4,6 +4,7 @@
 // material's law is given per length, else per ps.
 
 #include <array>
+#include <span>
 #include <vector>
 
 #include "common/materials/materb.h"
@@ -17,6 +18,17 @@ struct MaterGainData {
     double gainAtZeroN = 0;
     double lef = 0;
     int lengthForm = 0;  ///< 1: per length, 0: per time
+};
+
+/// The same for many cells, side by side.
+struct MaterGainCells {
+    explicit MaterGainCells(int count)
+        : peak(count), peakLambda(count), curvature(count), gain(count), atZeroN(count) {}
+
+    void Set(std::size_t cell, const MaterGainData& data);
+    MaterGainData Get(std::size_t cell) const;
+
+    std::vector<double> peak, peakLambda, curvature, gain, atZeroN;
 };
 
 /// A quantity against dT = T - Tref and x = N/No - 1: the function where that is defined, else the polynomial
@@ -70,11 +82,18 @@ public:
     /// A material without a gain law for that polarisation is an error, and leaves the result as it was.
     void EvalParabolicGain(double N, double lambda, double T, MaterGainData& result) const;
     void EvalParabolicGainTM(double N, double lambda, double T, MaterGainData& result) const;
+    /// For a row of cells of one temperature, which begins at `first` in the result.
+    void EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
+                           std::size_t first) const;
+    /// Whether only the height of that parabola changes with N and T.
+    bool KeepsGainSpectrum(bool isTE) const;
     /// The centre and the width (um) of the spontaneous emission.
     double EvalNoisePeak(double N, double T) const { return EvalNoiseLaw(noiseLambda, N, T); }
     double EvalNoiseWidth(double N, double T) const { return EvalNoiseLaw(noiseWidth, N, T); }
     /// The change of the refractive index by the carriers.
     double EvalShiftedPoly(double N) const;
+    /// Whether Ddif is diffA + diffB N.
+    bool HasLinearDdif() const { return ddifFn == &Mater::LinearDdif; }
     /// The band gap (eV) that Eg gives after EGAP_FUNCXY.
     double FuncXYEg(double mx, double my, double N, double T) const;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
 #include "common/records/recordline.h"
@@ -39,7 +40,7 @@ bool CSModelConnection::EqualsTo(const KTObject& other) const {
 
 void CSModelA::OnPublish() {
     const auto insert = [this](KTCommandArgList& arguments) -> KTObject* {
-        if (arguments.nargs() != 1) return nullptr;
+        if (!ktCheckCount(arguments, 1)) return nullptr;
         const int position = arguments[1];
         if (error || !CheckPosition(position, connections.size() + 1)) return nullptr;
         connections.insert(position, CSModelConnection());
@@ -47,7 +48,7 @@ void CSModelA::OnPublish() {
         return &connections[position];
     };
     const auto erase = [this](KTCommandArgList& arguments) {
-        if (arguments.nargs() != 1) return;
+        if (!ktCheckCount(arguments, 1)) return;
         const int position = arguments[1];
         if (!error && CheckPosition(position, connections.size())) connections.erase(position);
         AnnounceChange();
@@ -56,7 +57,7 @@ void CSModelA::OnPublish() {
     for (CSModelConnection& connection : connections) connection.onChange = onChange;
     PublishList("alconnections", connections, "list of connections to active layers", kWritable, "insertconnection",
                 "deleteconnection");
-    PublishFunction("insertconnection", insert, "(posn) insert CSModel connection into specific position");
+    PublishFunction("insertconnection", insert, "(posn): insert CSModel connection into specific position");
     PublishFunction("deleteconnection", erase, "(posn): delete CSModel connection");
 }
 

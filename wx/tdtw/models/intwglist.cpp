@@ -145,6 +145,12 @@ void IntWGList::PruneUnused() {
     if (std::erase_if(names_, isUnused) > 0) AnnounceNames();
 }
 
+void IntWGList::StoreMissingStates() {
+    if (handler_.IsComplete()) return;
+    for (const auto& entry : entries_) entry->copy->evlist->StoreState();
+    SaveState();
+}
+
 void IntWGList::AnnounceNames() {
     SaveState();
     if (ownerNode_) SetRootProjectDirty(ownerNode_, true);

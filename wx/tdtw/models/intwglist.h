@@ -40,6 +40,9 @@ public:
     /// The guide with its mode list set to another wavelength (um).
     WGuide* GetAtWavelength(const WGuide& guide, double lambda);
 
+    /// Tries again to store what could not be stored after a run.
+    void StoreMissingStates();
+
     int GetCount() const { return static_cast<int>(entries_.size()); }
 
     /// After a run: drops the copies that nobody has asked for since the last pruning.

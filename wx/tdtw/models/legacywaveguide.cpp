@@ -144,7 +144,9 @@ void AppendSlice(RWGuide& guide, const OldSlice& old, const std::map<KTString, w
     guide.InsertSlice(position, local == localSlabs.end() ? nullptr : local->second.get());
     guide.SetSliceWidth(position, old.width);
     guide.SetSliceEtch(position, old.etch);
-    if (local == localSlabs.end()) guide.slices[position].slab.setNodeName(old.slabName);
+    if (local != localSlabs.end()) return;
+    guide.slices[position].slab = {};  // ResolveSlabs looks for those that are missing
+    guide.slices[position].slab.setNodeName(old.slabName);
 }
 
 bool ReadLegacyRWGuideBlock(RWGuide& guide, TextBlock& block, KTString& matFile) {

@@ -88,7 +88,7 @@ ModePolarisation GetPolarisation(const wgEval& mode) {
 }
 
 void RefreshWaveguideMaterbase(WGuide& guide) {
-    if (!guide.materbase || !guide.materbase->HasFileChanged()) return;
+    if (!guide.materbase || !guide.materbase->NeedsReading()) return;
     Materbase* database = LoadMaterbase(guide.materbase->fileName);
     if (!database) return;
     if (!error) guide.SetMaterbase(database);

@@ -6,6 +6,7 @@
 #include "ui/dialogs/controls.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/toolkit/layouts.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/gratings/gratingdefnode.h"
 #include "wx/tdtw/modelwindows/gratingcalculator.h"
@@ -65,8 +66,7 @@ private:
 };
 
 GratingDefFrame::GratingDefFrame(ktNodeView* view, wxWindow* parent)
-    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize,
-                  wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR) {
+    : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, ktFrameStyle(parent)) {
     SetMenuBar(ktCreateMenuBar("IDM_GRATINGFRAME").release());
     auto* pages = new wxNotebook(this, wxID_ANY);
     pages->AddPage(mainPage_ = new GratingDefPanel(pages, *this), "Main");

@@ -131,7 +131,7 @@ const TdtwLorentzModel* FindGainModel(const Mater& material, GainPolarisation po
     }
     const TdtwLorentzModel* model =
         device.gainModels ? device.gainModels->FindModel(material.name, polarisation) : nullptr;
-    if (model && model->IsPrepared()) return model;
+    if (model && model->IsPrepared() && model->hasMaterial) return model;
     error.set("Cannot find %s Lorentzian gain model for \"%s\", please run Multiple Lorentzian Gain Fitter.",
               polarisation == kGainTE ? "TE" : "TM", material.name.Chars());
     return nullptr;

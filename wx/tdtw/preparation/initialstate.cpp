@@ -36,7 +36,7 @@ void AllocActiveParts(SectionStateDscr& dscr, WGSectionState& state) {
     const std::size_t lorentzians = dscr.zEltDscrs.front().numLorentzians;
     if (lorentzians > 1)
         state.gainFilterFwd = state.gainFilterBwd =
-            std::vector<Complex>(lorentzians * dscr.numCoreCells * state.nModes);
+            std::vector<Complex>(lorentzians * dscr.GetNumSteps() * state.nModes);
 }
 
 WGSectionState MakeWGState(const CLSection& section, SectionStateDscr& dscr) {

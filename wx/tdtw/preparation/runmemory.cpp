@@ -32,11 +32,9 @@ double GetSystemFreeMemory() {
     return bytes > 0 ? bytes : kUnlimited;
 }
 
-/// The limit of a container, or one that was set on the process.
-double GetProcessLimit() {
-    double container = 0;
-    if (!(std::ifstream("/sys/fs/cgroup/memory.max") >> container)) container = kUnlimited;
-    return std::min(container, ktGetVirtualAddressSpaceLimit());
+double GetContainerLimit() {
+    double bytes = 0;
+    return std::ifstream("/sys/fs/cgroup/memory.max") >> bytes ? bytes : kUnlimited;
 }
 
 double GetSectionSize(const CLSection& section, const SectionStateDscr& dscr) {
@@ -60,7 +58,8 @@ bool CheckRunMemory(const CLDevice& device, const TDRunData& run, const TDist& s
         for (int section = contact.firstSec; section <= contact.lastSec; ++section)
             need += kPerElectrodeCell * device.stateDscrs[section - 1].GetNumSteps();
 
-    const double free = std::min(GetSystemFreeMemory(), GetProcessLimit() - ktGetTotalMemoryAllocated());
+    const double free =
+        std::min({GetSystemFreeMemory(), GetContainerLimit() - ktGetTotalMemoryAllocated(), ktGetFreeAddressSpace()});
     const double limit = kUsableShare * std::max(0.0, free);
     return need <= limit ||
            TD_REFUSE(

@@ -15,9 +15,15 @@ RunSetting::Address Find(const RunSetting& setting, const KTObject& object) {
 }  // namespace
 
 void RunConfigured::PublishSettings() {
-    for (const RunSetting& each : GetSettings())
-        std::visit([&](auto* value) { PublishVar(each.name, *value, each.help, each.readOnly); },
-                   each.addressIn(*this));
+    for (const RunSetting& each : GetSettings()) {
+        const auto publish = [&](auto* value) {
+            if (each.readOnly)
+                PublishVar(each.name, *value, each.help, kReadOnly);
+            else
+                ktPublishInRange(*this, each.name, *value, each.limits, each.help);
+        };
+        std::visit(publish, each.addressIn(*this));
+    }
 }
 
 void RunConfigured::CopySettings(const RunConfigured& other) {

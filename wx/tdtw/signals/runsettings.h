@@ -11,6 +11,7 @@
 #include <span>
 #include <variant>
 
+#include "common/commands/valuelimits.h"
 #include "common/objects/ktobject.h"
 #include "common/parameters/ktparameter.h"
 
@@ -21,6 +22,7 @@ struct RunSetting {
     Address (*addressIn)(KTObject& owner);
     const char* help;
     bool readOnly = false;  ///< for statements
+    ktLimits limits{};      ///< of what they can assign
 };
 
 template <class Owner, class T>

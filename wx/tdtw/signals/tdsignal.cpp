@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "wx/tdtw/signals/instructions.h"
@@ -162,13 +164,19 @@ bool TDsignal::Read(TextBlock& block) {
     return clean;
 }
 
-/// A short line is reported and skipped, and clears `clean`; one with words in place of numbers ends the reading.
+/// A short line or an unknown one is reported and skipped, and clears `clean`; words in place of numbers end the
+/// reading.
 bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
     while (!block.EOB()) {
         const Instruction line = SplitInstruction(block.gets());
         const TDKeyword keyword = FindTDKeyword(line.keyword);
         const ElementKind* kind = FindKind([&](const ElementKind& each) { return each.keyword == keyword; });
-        if (!kind) continue;
+        if (!kind) {
+            if (keyword != TDKeyword::none || line.keyword.Empty()) continue;
+            ReportBadInstruction("unrecognised signal element", block.getLastLine());
+            clean = false;
+            continue;
+        }
         if (CountInstructionWords(line.arguments) < kind->leastValues) {
             ReportBadInstruction("bad syntax", block.getLastLine());
             clean = false;
@@ -186,12 +194,18 @@ bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
 void TDsignal::OnPublish() {
     RunMember::OnPublish();
     publishedCount_ = GetNumElements();
-    PublishVar("srctype", srctype, "[] 0=V-Source, 1=I-Source etc");
+    // Only the signal of an electric drive has a choice.
+    const double type = srctype;
+    const ktLimits types = srctype <= kCurrentSource ? ktLimits{kVoltageSource, kCurrentSource} : ktLimits{type, type};
+    ktPublishInRange(*this, "srctype", srctype, types, "[] 0=V-Source, 1=I-Source etc");
     PublishVar("trise", trise, "[ns] signal rise time");
     PublishVar("nelt", publishedCount_, "[-] number of sig elements");
     PublishList("sigeltlist", elements_, "signal elements list", kWritable,
                 "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
-    PublishFunction("getelement", &TDsignal::GetElement, "(indx): get the current element");
+    const auto getElement = [this](int index) {
+        return CheckPosition(std::max(index, 1), GetNumElements()) ? GetElement(index) : nullptr;
+    };
+    PublishFunction("getelement", getElement, "(indx): get the current element");
     // Old scripts call it; a signal has no current element.
     PublishFunction(
         "setcurrelt", [](int) {}, "(indx): set the curElt");
@@ -200,7 +214,7 @@ void TDsignal::OnPublish() {
 }
 
 TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
-    if (args.nargs() != 2) return nullptr;
+    if (!ktCheckCount(args, 2)) return nullptr;
     const int position = args[2];
     if (error || !CheckPosition(position, GetNumElements() + 1)) return nullptr;
     const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.commandName; });
@@ -214,7 +228,7 @@ TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
 }
 
 void TDsignal::DeleteCommand(KTCommandArgList& args) {
-    if (args.nargs() != 1) return;
+    if (!ktCheckCount(args, 1)) return;
     const int position = args[1];
     if (!error && CheckPosition(position, GetNumElements())) DeleteElement(position);
     AnnounceChangeTo(GetOwner());

@@ -19,9 +19,10 @@ struct XSection;
 /// A piece of an active layer with one carrier density.
 struct CoreCellDscr {
     const Mater* material = nullptr;
-    double mx = 0, my = 0;        ///< its composition
-    std::vector<double> overlap;  ///< by mode: its part of the confinement factor
-    double area = 0;              ///< across the guide
+    double mx = 0, my = 0;         ///< its composition
+    std::vector<double> overlap;   ///< by mode: its part of the confinement factor
+    std::vector<double> emission;  ///< by mode: the share of its radiative recombinations that enters each direction
+    double area = 0;               ///< across the guide
     double volume = 0;
     // Null where the material has a parabolic gain.
     const TdtwLorentzModel* gainModelTE = nullptr;
@@ -63,7 +64,7 @@ struct ZEltDscr {
     // By mode
     std::vector<double> confinement;
     std::vector<int> teFraction;       ///< per cent
-    std::vector<double> sponCoupling;  ///< the share of spontaneous emission that it takes
+    std::vector<double> sponCoupling;  ///< the share of spontaneous emission that it takes, where it is strong
 };
 
 /// The cells of one section. A section that is a filter has none.

@@ -112,6 +112,34 @@ void TransferPairs(auto& file, std::vector<Complex>& first, std::vector<Complex>
     for (std::size_t i = 0; i < first.size(); i += stride) file.Values(first[i], second[i]);
 }
 
+/// Exact where they are equal.
+void TakeMean(const std::vector<Complex>& sets, std::span<Complex> mean) {
+    std::copy_n(sets.begin(), mean.size(), mean.begin());
+    for (std::size_t i = mean.size(); i < sets.size(); ++i) {
+        Complex& value = mean[i % mean.size()];
+        value += (sets[i] - value) / (i / mean.size() + 1.0);
+    }
+}
+
+/// The file has one set of filters for each core cell, whose mean leaves the z-cell.
+void TransferGainFilters(auto& file, const SectionStateDscr& dscr, WGSectionState& state) {
+    if (state.gainFilterFwd.empty()) return;
+    const std::size_t lorentzians = dscr.zEltDscrs.front().numLorentzians;
+    auto forward = state.gainFilterFwd.begin(), backward = state.gainFilterBwd.begin();
+    for (const auto& [group, firstCell] : dscr.activeSteps) {
+        for (int mode = 0; mode < state.nModes; ++mode, forward += lorentzians, backward += lorentzians) {
+            std::vector<Complex> forwardSets, backwardSets;
+            for (std::size_t cell = 0; cell < group->cells.size(); ++cell) {
+                forwardSets.insert(forwardSets.end(), forward, forward + lorentzians);
+                backwardSets.insert(backwardSets.end(), backward, backward + lorentzians);
+            }
+            TransferPairs(file, forwardSets, backwardSets);
+            TakeMean(forwardSets, {forward, lorentzians});
+            TakeMean(backwardSets, {backward, lorentzians});
+        }
+    }
+}
+
 void TransferSingleModeSection(auto& file, const SectionStateDscr& dscr, WGSectionState& state, PortFields& ports) {
     Waves& waves = state.arms.front();
     file.Require(state.nModes == 1 && state.arms.size() == 1 && ports.GetNumPorts() == 2);
@@ -141,7 +169,7 @@ void TransferWaveguide(auto& file, const SectionStateDscr& dscr, WGSectionState&
     TransferPairs(file, ports.leaving, ports.entering);
     TransferZCells(file, dscr, state, kZCellTag);
     if (tag == kSectionTagWithoutFilters) return;
-    TransferPairs(file, state.gainFilterFwd, state.gainFilterBwd);
+    TransferGainFilters(file, dscr, state);
     TransferPairs(file, state.noiseFwd, state.noiseBwd, state.nModes);  // the first mode's; the others begin anew
 }
 

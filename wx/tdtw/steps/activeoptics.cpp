@@ -21,17 +21,23 @@ ActiveMode MakeMode(const ActiveGroup& group, int m, const StepConstants& consta
                     .loss = params.alpha * dscr.dz,
                     .lossFactor = std::exp(-params.alpha * dscr.dz / 2),
                     .phasePerKelvin = params.groupIndexPerK * constants.k0 * dscr.dz,
-                    .noisePerCarrier = dscr.sponCoupling[m] / 2 * wattsPerPhoton / constants.acceleration,
-                    .cells = {}};
+                    .linewidthFactor = 0,
+                    .overlap = {},
+                    .compression = {},
+                    .memory = {},
+                    .depletion = {},
+                    .emission = {}};
 
     const double photonsPerUmAndWatt = 1e-12 / (group.groupVelocity * constants.photonEnergy);
     for (const CoreCellDscr& cell : dscr.cells) {
-        const double overlap = cell.overlap[m];
+        const double overlap = cell.overlap[m], tEps = cell.material->tEps;
         const double share = overlap > 0 ? overlap / dscr.confinement[m] : 0;
-        mode.cells.push_back({.overlap = overlap,
-                              .compression = cell.material->gainEps * overlap / cell.area * photonsPerUmAndWatt,
-                              .memory = cell.material->tEps > 0 ? std::exp(-constants.dt / cell.material->tEps) : 0,
-                              .depletion = share * constants.acceleration / cell.volume});
+        mode.linewidthFactor += share * cell.material->lef;
+        mode.overlap.push_back(overlap);
+        mode.compression.push_back(cell.material->gainEps * overlap / cell.area * photonsPerUmAndWatt);
+        mode.memory.push_back(tEps > 0 ? std::exp(-constants.dt / tEps) : 0);
+        mode.depletion.push_back(share * constants.acceleration / cell.volume);
+        mode.emission.push_back(cell.emission[m] * wattsPerPhoton / constants.acceleration);
     }
     return mode;
 }
@@ -58,11 +64,14 @@ ActiveOptics::ActiveOptics(const OpticsSetting& setting, SectionGrating grating)
     : section(setting.section),
       constants(setting.constants),
       state(*setting.state.GetWG()),
+      centreGain(setting.dscr.numCoreCells),
       exits_(setting),
       grating_(std::move(grating)),
       photonsPerWatt_(constants.seconds / constants.photonEnergy),
-      centreGain_(setting.dscr.numCoreCells),
+      random_(2 * setting.dscr.GetNumSteps()),
       saturation_(setting.dscr.numCoreCells) {
+    if (!constants.opticalNoise)  // an earlier run may have had it
+        for (auto* noise : {&state.noiseFwd, &state.noiseBwd}) std::ranges::fill(*noise, 0);
     for (int step = 0; const ZEltDscr& dscr : setting.dscr.zEltDscrs) {
         groups.push_back(MakeGroup(dscr, step, setting.dscr.activeSteps[step].firstCell, constants));
         step += dscr.numSteps;
@@ -77,7 +86,7 @@ Coupling ActiveOptics::CoupleWithGainGratings(const ActiveSite& site, const Acti
         if (layer.grating) {
             double modalGain = 0;
             for (int c = layer.firstCell; c < layer.firstCell + layer.numCells; ++c)
-                modalGain += mode.cells[c].overlap * site.gain[c];
+                modalGain += mode.overlap[c] * site.gain[c];
             *coupling = layer.grating->kappa * (modalGain / 2 / layer.grating->volumeFraction) * cell.teeth;
         }
         sum += *coupling++;
@@ -97,7 +106,7 @@ double ActiveOptics::TakeCarriersForGratings(const ActiveSite& site, const Activ
         total += photons;
         const double forLayer = photons * site.group.dscr.confinement[mode.index] / confinement;
         for (int c = layer.firstCell; c < layer.firstCell + layer.numCells; ++c)
-            site.newDensity[c] -= forLayer * mode.cells[c].depletion;
+            site.newDensity[c] -= forLayer * mode.depletion[c];
     }
     return total;
 }
@@ -128,19 +137,15 @@ bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
             peak, section.name.Chars(), MeanDensity(site, site.group.modes.front()));
         return false;
     }
-    // The squares of the two weights add up to 1, so that the filter keeps the power.
-    constexpr double kAsGoodAsWhite = 40;
     const double width =
-        physics::kTwoPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
-    const double ratio = std::expm1(std::min(width, kAsGoodAsWhite));
-    const double memory = 1 / std::sqrt(1 + ratio * ratio);
-    noise_ = {peak, sharpness, std::polar(memory, phase), ratio * memory};
+        physics::kPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
+    noise_ = {peak, sharpness, NoiseLine(2 / width, std::polar(1.0, phase))};
     return true;
 }
 
 double ActiveOptics::MeanDensity(const ActiveSite& site, const ActiveMode& mode) {
     double sum = 0;
-    for (int c = 0; c < site.numCells; ++c) sum += mode.cells[c].overlap * site.density[c];
+    for (int c = 0; c < site.numCells; ++c) sum += mode.overlap[c] * site.density[c];
     const double confinement = site.group.dscr.confinement[mode.index];
     return confinement > 0 ? sum / confinement : 0;
 }

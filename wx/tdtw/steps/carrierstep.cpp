@@ -5,9 +5,11 @@
 
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/steps/contactplace.h"
+#include "wx/tdtw/steps/diffusion.h"
 #include "wx/tdtw/steps/noise.h"
 
 /// The carriers of one section. The materials give their rates per ps, the modulators theirs per ns.
@@ -20,108 +22,75 @@ public:
           contact_(contacts.empty() ? ContactPlace() : contacts.front()),
           constants_(constants),
           nanoseconds_(constants.dt * constants.acceleration),
-          picoseconds_(nanoseconds_ * 1e3),
-          carriersPerAmpere_(nanoseconds_ * 1e-9 / physics::kElementaryCharge),
-          noiseScale_(1 / constants.acceleration) {}
+          perAmpere_(nanoseconds_ * 1e-9 / physics::kElementaryCharge),
+          injectionNoise_(constants.injectionNoise ? 1 / constants.acceleration : 0),
+          recombinationNoise_(constants.recombinationNoise ? 1 / constants.acceleration : 0),
+          recombined_(dscr_.numCoreCells),
+          radiative_(dscr_.numCoreCells),
+          perVolume_(dscr_.numCoreCells),
+          variance_(dscr_.numCoreCells),
+          random_(dscr_.numCoreCells),
+          diffusion_(dscr_, nanoseconds_ * 1e3) {
+        for (const auto& [group, firstCell] : dscr_.activeSteps) {
+            for (int i = firstCell; const CoreCellDscr& cell : group->cells) {
+                const double scale = cell.volume * nanoseconds_ * 1e3;
+                recombined_.Set(i, cell.material->recombTotal, scale);
+                radiative_.Set(i, cell.material->recombRad, scale);
+                perVolume_[i++] = 1 / cell.volume;
+            }
+        }
+    }
 
     void Advance() {
-        int z = 0, first = 0;
-        for (const ZEltDscr& group : dscr_.zEltDscrs) {
-            const auto numCells = static_cast<int>(group.cells.size());
-            InjectAndRecombine(group, first);
-            for (const ALDscr& layer : group.layers) {
-                for (int step = 0; step < group.numSteps && layer.numCells > 1; ++step)
-                    Diffuse(group, layer, first + step * numCells, state_.temperature[z + step]);
-            }
-            if (const UserDefFunction* rate = GetEscapeRate(*group.crossSection)) {
-                for (int step = 0; step < group.numSteps && !error; ++step)
-                    Escape(group, *rate, z + step, first + step * numCells);
-            }
-            z += group.numSteps;
-            first += group.numSteps * numCells;
-        }
-        if (error) error.set("\nin section \"%s\"\n", section_.name.Chars());
+        InjectAndRecombine();
+        if (constants_.injectionNoise || constants_.recombinationNoise) AddShotNoise();
+        diffusion_.Advance(state_);
+        Escape();
     }
 
 private:
-    /// A count of independent events scatters by its root.
-    double WithShotNoise(double count) const {
-        return count + GaussianRandom(*constants_.random) * std::sqrt(std::abs(count) * noiseScale_);
-    }
+    /// What a density N loses in one step, as carriers of a core cell: N (a + b N + c N^2).
+    struct RecombinationLaw {
+        explicit RecombinationLaw(int numCells) : a(numCells), b(numCells), c(numCells) {}
 
-    void InjectAndRecombine(const ZEltDscr& group, int first) {
+        void Set(int cell, const double* perCarrier, double scale) {
+            a[cell] = perCarrier[0] * scale;
+            b[cell] = perCarrier[1] * scale;
+            c[cell] = perCarrier[2] * scale;
+        }
+        double operator()(std::size_t cell, double N) const { return N * (a[cell] + N * (b[cell] + N * c[cell])); }
+
+        std::vector<double> a, b, c;
+    };
+
+    /// The counts are mean ones, also that which the light takes its noise from: it has the chance in itself.
+    KT_WIDE_LOOPS void InjectAndRecombine() {
         CoreCellData& cells = state_.cells;
-        const std::size_t stride = group.cells.size(), end = first + stride * group.numSteps;
-        for (std::size_t c = 0; c < stride; ++c) {
-            const Mater& material = *group.cells[c].material;
-            const double volume = group.cells[c].volume, perVolume = 1 / volume;
-            for (std::size_t i = first + c; i < end; i += stride) {
-                const double N = std::max(cells.previousDensity[i], 0.0);
-                const double atUnitRate = N * volume * picoseconds_;
-                double radiative = atUnitRate * material.Rtsr(N);
-                double other = atUnitRate * material.Rts(N) - radiative;
-                double injected = cells.current[i] * carriersPerAmpere_;
-                if (constants_.recombinationNoise) {
-                    radiative = std::max(WithShotNoise(radiative), 0.0);
-                    other = std::max(WithShotNoise(other), 0.0);
-                }
-                if (constants_.injectionNoise && injected != 0) injected = WithShotNoise(injected);
-
-                cells.density[i] = N + (injected - radiative - other) * perVolume;
-                cells.spontaneous[i] = radiative;
-            }
+        KT_SEPARATE_ARRAYS
+        for (std::size_t i = 0; i < perVolume_.size(); ++i) {
+            const double before = cells.previousDensity[i], N = std::max(before, 0.0);
+            const double injected = cells.current[i] * perAmpere_, recombined = recombined_(i, N);
+            cells.density[i] = N + (injected - recombined) * perVolume_[i];
+            cells.spontaneous[i] = radiative_(i, N);
+            variance_[i] = std::abs(injected) * injectionNoise_ + recombined * recombinationNoise_;
         }
     }
 
-    /// What an edge cell loses beyond the layer, as a share of what it gives to an empty neighbour: the density goes on
-    /// falling as it fell, and never rises.
-    static double LossBeyond(double edge, double inner) { return inner > 0 ? 1 - std::min(1.0, edge / inner) : 1; }
-
-    void Diffuse(const ZEltDscr& group, const ALDscr& layer, int first, double T) {
-        const double* before = &state_.cells.previousDensity[first + layer.firstCell];
-        double* now = &state_.cells.density[first + layer.firstCell];
-        const int n = layer.numCells;
-        profile_.resize(n);
-        exchange_.resize(n + 1);
-
-        const double scale = picoseconds_ / (layer.cellWidth * layer.cellWidth);
-        double left = 0, largest = 0;
-        for (int i = 0; i < n; ++i) {
-            const CoreCellDscr& cell = group.cells[layer.firstCell + i];
-            profile_[i] = std::max(before[i], 0.0);
-            const double right = cell.material->Ddif(cell.mx, cell.my, profile_[i], T);
-            exchange_[i] = (left + right) / 2 * scale;
-            if (i > 0) largest = std::max(largest, exchange_[i]);
-            left = right;
-        }
-        exchange_[0] = exchange_[1] * LossBeyond(profile_[0], profile_[1]);
-        exchange_[n] = exchange_[n - 1] * LossBeyond(profile_[n - 1], profile_[n - 2]);
-
-        // Narrow cells would give away more than they hold, if the densities before the step decided that.
-        constexpr double kLargestExchange = 0.25;
-        if (largest > kLargestExchange) SpreadProfile();
-
-        now[0] -= exchange_[0] * profile_[0];
-        for (int i = 1; i < n; ++i) {
-            const double flow = exchange_[i] * (profile_[i - 1] - profile_[i]);
-            now[i - 1] -= flow;
-            now[i] += flow;
-        }
-        now[n - 1] -= exchange_[n] * profile_[n - 1];
+    /// A count of independent events scatters by its root; what several such counts add up to, by the root of all.
+    KT_WIDE_LOOPS void AddShotNoise() {
+        GaussianRandom(*constants_.random, random_);
+        for (std::size_t i = 0; i < perVolume_.size(); ++i)
+            state_.cells.density[i] += random_[i] * std::sqrt(static_cast<float>(variance_[i])) * perVolume_[i];
     }
 
-    /// Makes the profile that before a step into that after it, which solves
-    ///     N[i] = before[i] + exchange[i] (N[i-1] - N[i]) + exchange[i+1] (N[i+1] - N[i]),   N = 0 outside.
-    void SpreadProfile() {
-        const int n = static_cast<int>(profile_.size());
-        fromRight_.resize(n);
-        double N = 0, share = 0;  // of the cell to the left: N[i-1] = N + share * N[i]
-        for (int i = 0; i < n; ++i) {
-            const double pivot = 1 + exchange_[i] * (1 - share) + exchange_[i + 1];
-            N = profile_[i] = (profile_[i] + exchange_[i] * N) / pivot;
-            share = fromRight_[i] = exchange_[i + 1] / pivot;
+    /// The photocurrent, where the field sweeps carriers out.
+    void Escape() {
+        for (int z = 0; const auto& [group, firstCell] : dscr_.activeSteps) {
+            const UserDefFunction* rate = GetEscapeRate(*group->crossSection);
+            if (rate && !error) Escape(*group, *rate, z, firstCell);
+            ++z;
         }
-        for (int i = n - 2; i >= 0; --i) profile_[i] += fromRight_[i] * profile_[i + 1];
+        if (error) error.set("\nin section \"%s\"\n", section_.name.Chars());
     }
 
     /// Null where the field sweeps no carriers out.
@@ -154,13 +123,15 @@ private:
     WGSectionState& state_;
     ContactPlace contact_;  // the first, which takes the photocurrent
     const StepConstants& constants_;
-    double nanoseconds_, picoseconds_;  // that the carriers live through in one step
-    double carriersPerAmpere_;
-    double noiseScale_;
-    // Of the layer at hand: its densities, and the share of their difference that a cell exchanges in a step with that
-    // on its left. The outermost cells lose theirs.
-    std::vector<double> profile_, exchange_;
-    std::vector<double> fromRight_;  // work space
+    double nanoseconds_;  // that the carriers live through in one step
+    double perAmpere_;    // carriers
+    double injectionNoise_, recombinationNoise_;
+
+    // By core cell
+    RecombinationLaw recombined_, radiative_;
+    std::vector<double> perVolume_, variance_;
+    std::vector<float> random_;
+    Diffusion diffusion_;
 };
 
 CarrierStep::CarrierStep(CLDevice& device, const StepConstants& constants) {

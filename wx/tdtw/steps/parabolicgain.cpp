@@ -16,46 +16,64 @@ public:
           isModulator_(setting.dscr.kind == kEAModulatorSection),
           widthScale_(1 / (physics::kPi * physics::kLightSpeedUmPerNs * constants.dt)),
           leastGain_(1e-4 / constants.lambda0),
-          points_(setting.dscr.numCoreCells),
+          cells_(setting.dscr.numCoreCells),
+          shapes_(static_cast<std::size_t>(setting.dscr.GetNumSteps()) * state.nModes),
+          keepsShapes_(!isModulator_),
           lines_(setting.dscr.GetNumSteps()) {
         CheckGainUnits();
+        for (const ActiveGroup& group : groups) {
+            FindMaterialRows(group);
+            for (const ActiveMode& mode : group.modes)
+                for (const CoreCellDscr& cell : group.dscr.cells)
+                    keepsShapes_ = keepsShapes_ && cell.material->KeepsGainSpectrum(mode.usesTEGain);
+        }
     }
 
-    void Advance() override { Sweep(*this); }
+    void Advance() override {
+        Sweep(*this);
+        hasShapes_ = keepsShapes_;
+    }
 
-    bool EvaluateGain(const ActiveSite& site, const ActiveMode& mode) {
-        const ZEltDscr& dscr = site.group.dscr;
-        unit_ = isPerLength_ ? 1 : 1 / site.group.groupVelocity;
-        for (int c = 0; c < site.numCells; ++c) {
-            const Mater& material = *dscr.cells[c].material;
-            MaterGainData& point = points_[site.firstCell + c];
-            if (mode.usesTEGain)
-                material.EvalParabolicGain(site.density[c], constants.lambda0, site.temperature, point);
-            else
-                material.EvalParabolicGainTM(site.density[c], constants.lambda0, site.temperature, point);
-            if (isModulator_)
-                dscr.crossSection->eaModel.ApplyVoltage(state.cells.voltage[site.firstCell + c], constants.lambda0,
-                                                        point);
+    bool EvaluateGain(const ActiveGroup& group, const ActiveMode& mode) {
+        unit_ = isPerLength_ ? 1 : 1 / group.groupVelocity;
+        const std::span density(state.cells.previousDensity);
+        const std::vector<MaterialRow>& rows = rows_[&group - groups.data()];
+        for (auto row = rows.begin(); row != rows.end();) {
+            const auto [material, z, firstCell, numCells] = *row;
+            const double T = state.temperature[z];
+            int count = 0;
+            do count += row->numCells;
+            while (++row != rows.end() && row->material == material && state.temperature[row->z] == T);
+            material->EvalParabolicGain(mode.usesTEGain, density.subspan(firstCell, count), constants.lambda0, T,
+                                        cells_, firstCell);
             if (error) [[unlikely]]
-                return FailAt(site, c);
-            site.centreGain[c] = unit_ * point.gain;
+                return FailAtCell(group, z, firstCell);
         }
+        if (isModulator_) ApplyVoltages(group);
+        const std::size_t end = group.firstCell + group.dscr.numSteps * group.dscr.cells.size();
+        for (std::size_t i = group.firstCell; i < end; ++i) centreGain[i] = unit_ * cells_.gain[i];
         return true;
     }
 
     bool TuneFilters(const ActiveSite& site, const ActiveMode& mode) {
-        const ModalGain modal = SumOverCells(site, mode);
-        const double length = unit_ * site.group.dscr.dz;
-        const double gain = modal.compressedPeak * length;
+        ModalShape& shape = shapes_[static_cast<std::size_t>(site.z) * state.nModes + mode.index];
+        if (!hasShapes_) shape = FindShape(site, mode);
+        if (shape.peakLambda != centreLambda_ && !MoveCentre(site, mode, shape.peakLambda)) return false;
+
+        const double *peak = &cells_.peak[site.firstCell], *overlap = mode.overlap.data();
+        const double modalPeak = WideSum(site.numCells, [&](int c) { return overlap[c] * peak[c]; });
+        const double compressed =
+            WideSum(site.numCells, [&](int c) { return overlap[c] * peak[c] * site.saturation[c]; });
+        const double length = unit_ * site.group.dscr.dz, gain = compressed * length;
         if (!(gain <= kLargestGainPerCell)) [[unlikely]]
             return RefuseGain(site, gain);
-        if (modal.peakLambda != centreLambda_ && !MoveCentre(site, mode, modal.peakLambda)) return false;
 
         // At -4 the cell takes all light; beyond it the filter would let some pass again.
         const double strength = std::max(gain, -kLargestGainPerCell) / 4;
+        const double width = FilterWidth(shape, compressed);
         // The index follows the carriers, so it knows nothing of the compression.
-        lines_[site.z] = {GainFilter(strength, FilterWidth(modal), centre_),
-                          modal.linewidthFactor * modal.peak * length / 2};
+        lines_[site.z] = {GainFilter(strength, width, centre_), width, centre_,
+                          mode.linewidthFactor * modalPeak * length / 2};
         return true;
     }
 
@@ -64,55 +82,78 @@ public:
         return line.filter(Phasor(mode.lossFactor, phase + line.phase), light);
     }
 
+    NoiseLine GetNoiseLine(const ActiveSite& site) const { return {lines_[site.z].width, lines_[site.z].centre}; }
+
 private:
     struct GainLine {
         GainFilter filter;
+        double width = 1;  // and the centre as the filter took them
+        Complex centre;
         double phase = 0;  // by the linewidth factor
     };
 
-    /// In the material's unit of gain.
-    struct ModalGain {
-        double peak = 0, compressedPeak = 0, withoutCarriers = 0;
-        double curvature = 0;
-        double peakLambda = 0;
-        double linewidthFactor = 0;
+    /// Core cells of one material, side by side in one z-cell.
+    struct MaterialRow {
+        const Mater* material;
+        int z;
+        int firstCell, numCells;
     };
 
-    ModalGain SumOverCells(const ActiveSite& site, const ActiveMode& mode) const {
-        if (site.numCells == 1) {  // spares the quotients
-            const double overlap = mode.cells[0].overlap;
-            const MaterGainData& point = points_[site.firstCell];
-            return {overlap * point.gainPeak,
-                    overlap * point.gainPeak * site.saturation[0],
-                    overlap * point.gainAtZeroN,
-                    overlap * point.gainCurvature,
-                    point.gainCurvature != 0 ? point.gainPeakLambda : constants.lambda0,
-                    point.lef};
+    void FindMaterialRows(const ActiveGroup& group) {
+        std::vector<MaterialRow>& rows = rows_.emplace_back();
+        int cell = group.firstCell;
+        for (int z = group.firstStep; z < group.firstStep + group.dscr.numSteps; ++z) {
+            for (const CoreCellDscr& core : group.dscr.cells) {
+                if (rows.empty() || rows.back().z != z || rows.back().material != core.material)
+                    rows.push_back({core.material, z, cell, 0});
+                ++rows.back().numCells;
+                ++cell;
+            }
         }
-        ModalGain sum;
-        double overlaps = 0;
-        for (int c = 0; c < site.numCells; ++c) {
-            const double overlap = mode.cells[c].overlap;
-            const MaterGainData& point = points_[site.firstCell + c];
-            overlaps += overlap;
-            sum.peak += overlap * point.gainPeak;
-            sum.compressedPeak += overlap * point.gainPeak * site.saturation[c];
-            sum.withoutCarriers += overlap * point.gainAtZeroN;
-            sum.curvature += overlap * point.gainCurvature;
-            sum.peakLambda += overlap * point.gainCurvature * point.gainPeakLambda;
-            sum.linewidthFactor += overlap * point.lef;
+    }
+
+    void ApplyVoltages(const ActiveGroup& group) {
+        ForEachSite(group, [&](const ActiveSite& site) {
+            for (int i = site.firstCell; i < site.firstCell + site.numCells; ++i) {
+                MaterGainData gain = cells_.Get(i);
+                group.dscr.crossSection->eaModel.ApplyVoltage(state.cells.voltage[i], constants.lambda0, gain);
+                cells_.Set(i, gain);
+            }
+            return true;
+        });
+    }
+
+    /// The core cell counts from the beginning of the section.
+    bool FailAtCell(const ActiveGroup& group, int z, int cell) {
+        return ForEachSite(group,
+                           [&](const ActiveSite& site) { return site.z != z || FailAt(site, cell - site.firstCell); });
+    }
+
+    /// Of the sum over the core cells, in the material's unit of gain.
+    struct ModalShape {
+        double withoutCarriers = 0;  ///< the gain then
+        double curvature = 0;
+        double peakLambda = 0;
+    };
+
+    ModalShape FindShape(const ActiveSite& site, const ActiveMode& mode) const {
+        ModalShape shape;
+        double weightedPeaks = 0;
+        for (int c = 0, i = site.firstCell; c < site.numCells; ++c, ++i) {
+            shape.withoutCarriers += mode.overlap[c] * cells_.atZeroN[i];
+            shape.curvature += mode.overlap[c] * cells_.curvature[i];
+            weightedPeaks += mode.overlap[c] * cells_.curvature[i] * cells_.peakLambda[i];
         }
-        sum.peakLambda = sum.curvature != 0 ? sum.peakLambda / sum.curvature : constants.lambda0;
-        if (overlaps > 0) sum.linewidthFactor /= overlaps;
-        return sum;
+        shape.peakLambda = shape.curvature != 0 ? weightedPeaks / shape.curvature : constants.lambda0;
+        return shape;
     }
 
     /// A Lorentzian has the parabola's curvature when its width goes as the root of curvature over peak. Near
     /// transparency that would vanish, so the peak counts as no less than 0.4 of the absorption without carriers.
-    double FilterWidth(const ModalGain& modal) const {
-        const double peak = std::abs(modal.compressedPeak), floor = -0.4 * modal.withoutCarriers;
+    double FilterWidth(const ModalShape& shape, double compressedPeak) const {
+        const double peak = std::abs(compressedPeak), floor = -0.4 * shape.withoutCarriers;
         const double height = peak > floor ? peak + leastGain_ : std::max(floor, leastGain_);
-        return std::sqrt(std::max(modal.curvature, 0.0) / height) * modal.peakLambda * modal.peakLambda * widthScale_;
+        return std::sqrt(std::max(shape.curvature, 0.0) / height) * shape.peakLambda * shape.peakLambda * widthScale_;
     }
 
     bool MoveCentre(const ActiveSite& site, const ActiveMode& mode, double peakLambda) {
@@ -159,8 +200,12 @@ private:
     double unit_ = 1;  // turns the material's gain into 1/um
     double widthScale_;
     double leastGain_;
-    std::vector<MaterGainData> points_;  // by core cell
-    std::vector<GainLine> lines_;        // by z-cell, for the mode at hand
+    std::vector<std::vector<MaterialRow>> rows_;  // by group
+    MaterGainCells cells_;
+    std::vector<ModalShape> shapes_;  // by z-cell and mode
+    bool keepsShapes_;                // so that one step finds them for all
+    bool hasShapes_ = false;
+    std::vector<GainLine> lines_;  // by z-cell, for the mode at hand
     // Most materials keep their peak in one place.
     double centreLambda_ = constants.lambda0;
     Complex centre_ = 1;

@@ -50,11 +50,12 @@ EffIdxField::Factors EffIdxField::GetFactors(int slice, double f, double slope) 
         return {.ey = -b2 * beta / kk, .ez = b2 / kk, .hx = b2 / (k0_ * kZ0)};
     }
 
-    const double eps = lateral_.layers[slice].eps1, main = MainWavenumberSquared(slice);
+    const wgSwgModeR::Layer& layer = lateral_.layers[slice];
+    const double eps = layer.eps1, main = MainWavenumberSquared(slice);
     if (quasiTE) {
         return {.ex = f * main / (kk * eps),
                 .ey = slope / (kk * eps),
-                .ez = -signedBeta * slope / (kk * eps),
+                .ez = -signedBeta * slope / (kk * layer.eps3),
                 .hy = beta * f / (k0_ * kZ0),
                 .hz = -f / (k0_ * kZ0)};
     }
@@ -76,7 +77,7 @@ void EffIdxField::PrepareColumn(const Column& column) {
     for (int k = 0; k <= column.n; ++k) {
         const double y = column.y0 + k * (column.y1 - column.y0) / column.n;
         const wgSwgModeR::Layer& layer = vertical_.LayerAt(y);
-        VerticalPoint& point = points_[k] = {0, 0, layer.eps1, layer.eps2};
+        VerticalPoint& point = points_[k] = {0, 0, layer.eps2, layer.eps3};
         if (y >= -kBorder * height && y <= (1 + kBorder) * height) vertical_.evalSWGField(y, point.g, point.slope);
     }
 }
@@ -101,10 +102,10 @@ void EffIdxField::Sample(double x, double y0, double y1, int n, wgFieldLine& lin
     const Factors factors = GetFactors(slice, f, lateralSlope);
     auto& [ex, ey, ez, hx, hy, hz] = line.values;
     for (int k = 0; k <= n; ++k) {
-        const auto& [g, slope, eps1, eps2] = points_[k];
+        const auto& [g, slope, eps2, eps3] = points_[k];
         ex[k] = factors.ex * g;
         ey[k] = factors.ey * (quasiTE ? slope : g / eps2);
-        ez[k] = factors.ez * (quasiTE ? g : slope / eps1);
+        ez[k] = factors.ez * (quasiTE ? g : slope / eps3);
         hx[k] = factors.hx * g;
         hy[k] = factors.hy * (quasiTE ? g : slope);
         hz[k] = factors.hz * (quasiTE ? slope : g);
@@ -136,7 +137,7 @@ wgLayerTable EffIdxField::Integrate(const std::vector<wgStrip>& strips) const {
             if (quasiTE)
                 sums.push_back({ex2 * g2, ey2 * slopeOfG2, ez2 * g2, power * g2});
             else
-                sums.push_back({0, ey2 * g2 / (layer.eps2 * layer.eps2), ez2 * slopeOfG2 / (layer.eps1 * layer.eps1),
+                sums.push_back({0, ey2 * g2 / (layer.eps2 * layer.eps2), ez2 * slopeOfG2 / (layer.eps3 * layer.eps3),
                                 power * g2 / layer.eps2});
         }
     }

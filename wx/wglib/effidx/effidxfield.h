@@ -25,8 +25,8 @@ private:
     struct VerticalPoint {
         double g;
         double slope;
-        double eps1;
         double eps2;
+        double eps3;
     };
     struct Column {
         int slice = -1;

@@ -16,7 +16,7 @@ constexpr std::array kFamilies{EffIdxFamily::kQuasiTE, EffIdxFamily::kQuasiTM};
 double SmallestPermittivity(const SlabStack& slab) {
     std::optional<double> smallest;
     for (const SlabLayer& layer : slab.layers) {
-        for (const double eps : {layer.eps1, layer.eps2}) {
+        for (const double eps : {layer.eps1, layer.eps2, layer.eps3}) {
             if (layer.thickness > 0 && eps > 0) smallest = std::min(smallest.value_or(eps), eps);
         }
     }
@@ -77,8 +77,21 @@ double SliceModes::HighestBetaSquared(EffIdxFamily family, int order) const {
     return highest;
 }
 
+double SliceModes::InPlaneAnisotropy(const Stack& stack, EffIdxFamily family, int order) const {
+    const auto isAlike = [](const SlabLayer& layer) { return layer.eps1 == layer.eps3; };
+    if (family == EffIdxFamily::kQuasiTM || std::ranges::all_of(stack.slab.layers, isAlike)) return 1;
+
+    const wgSwgModeR field = VerticalField(stack, family, order);
+    double sum = 0;
+    for (const wgSwgModeR::Layer& layer : field.layers) sum += field.PowerIn(layer) * layer.eps1 / layer.eps3;
+    return 1 / sum;
+}
+
 wgSwgModeR SliceModes::VerticalField(int slice, EffIdxFamily family, int order) const {
-    const Stack& stack = stacks_[slices_[slice].stack];
+    return VerticalField(stacks_[slices_[slice].stack], family, order);
+}
+
+wgSwgModeR SliceModes::VerticalField(const Stack& stack, EffIdxFamily family, int order) const {
     wgSwgModeR field;
     makeSWGModeRecord(field, VerticalPolarisation(family), stack.slab, stack.Mode(family, order),
                       dimension_ == kEffIdx2DXZ);
@@ -94,7 +107,8 @@ SlabStack SliceModes::BuildLateralSlab(EffIdxFamily family, int order, const Eff
         const double effective = stack.Mode(family, order).betaSquared.real() / (k0 * k0);
         // Far below cut-off the effective permittivity passes through 0, and would make the slice a metal.
         const double material = std::max(effective, SmallestPermittivity(stack.slab));
-        lateral.layers.push_back({width, material, material, effective, effective});
+        lateral.layers.push_back(
+            {width, material, material, material * InPlaneAnisotropy(stack, family, order), effective});
     }
     return lateral;
 }

@@ -48,6 +48,10 @@ private:
     };
 
     void Solve(Stack& stack, int orders) const;
+    wgSwgModeR VerticalField(const Stack& stack, EffIdxFamily family, int order) const;
+    /// The permittivity that the vertical mode sees along the light's path, relative to that across it. Only a quasi-TE
+    /// mode has fields along both.
+    double InPlaneAnisotropy(const Stack& stack, EffIdxFamily family, int order) const;
 
     std::vector<Stack> stacks_;
     std::vector<Slice> slices_;

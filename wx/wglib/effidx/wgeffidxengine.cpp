@@ -10,14 +10,13 @@
 #include "common/process/ktrun.h"
 #include "wx/wglib/effidx/effidxfield.h"
 #include "wx/wglib/effidx/effidxoverlaps.h"
-#include "wx/wglib/modes/shownvalues.h"
 #include "wx/wglib/modes/wgeval.h"
 #include "wx/wglib/slab/slabsolver.h"
 
 namespace {
 
-constexpr int kStateVersion = 5;
-constexpr int kOldestStateVersion = 4;
+constexpr int kStateVersion = 6;
+constexpr int kOldestStateVersion = 6;  // earlier TM modes took a layer's first index for its third
 
 double BetaSquaredOf(const EffIdxSolution& solution) {
     return solution.lateral.betaSquared.real();
@@ -53,10 +52,9 @@ void FitToSlices(EffIdxSolution& solution, const SliceModes& slices) {
 struct wgEffIdxEngineR::Wanted {
     /// Options that no mode can meet set `error`.
     Wanted(const wgRivexParms& options, double lambda) : count(std::max(options.maxnmodes.GetValue(), 0)) {
-        options.GetEvRange(upper, lower);
+        static_assert(wgWindowEnd::kOpen == kNoSlabLimit);
+        options.GetEvRange(upper, lower, lambda);
         if (!(lower < upper)) error.set("bad eff-index range in RIVEX options\n");
-        upper = upper < kNoSlabLimit ? wgShownToEv(upper, lambda) : kNoSlabLimit;
-        lower = lower > -kNoSlabLimit ? wgShownToEv(lower, lambda) : -kNoSlabLimit;
 
         if (options.AcceptsTEFraction(100)) families.push_back(EffIdxFamily::kQuasiTE);
         if (options.AcceptsTEFraction(0)) families.push_back(EffIdxFamily::kQuasiTM);

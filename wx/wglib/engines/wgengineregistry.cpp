@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/errors/kterror.h"
 #include "wx/wglib/guides/wguide.h"
 
 wgCalcEngineRegistry wgCalcEngines;
@@ -24,6 +25,12 @@ Suffix SuffixOf(std::string_view name) {
 
 bool wgCalcEngineInfo::AcceptsGuide(const WGuide* guide) const {
     return guide && std::ranges::find(guideKinds, guide->GetKind()) != guideKinds.end();
+}
+
+bool wgCalcEngineInfo::AcceptsCurvature(const wgSolverParms& parms) const {
+    if (solvesBends || parms.hCurv.GetValue() == 0) return true;
+    error.set("%s cannot solve bent waveguides: the curvature must be 0\n", longName);
+    return false;
 }
 
 void wgCalcEngineRegistry::SetParmsEditor(int id, decltype(wgCalcEngineInfo::EditParms) editor) {

@@ -23,6 +23,8 @@ struct wgCalcEngineInfo {
     }
 
     bool AcceptsGuide(const WGuide* guide) const;
+    /// False, with the reason in `error`, for a bend that the engine would take for a straight guide.
+    bool AcceptsCurvature(const wgSolverParms& parms) const;
 
     std::unique_ptr<wgCalcEngine> (*factory)(WGuide*) = nullptr;
     bool (*ParmsValid)(const wgSolverParms&) = [](const wgSolverParms&) { return false; };
@@ -55,6 +57,8 @@ struct wgCalcEngineInfo {
     std::vector<int> guideKinds{};  ///< of WGuide::Kind
     bool refinable = false;         ///< FindRoot works, and with it polishing and the group index
     bool directSolver = false;      ///< there is nothing to scan by hand
+    bool solvesBends = false;
+    bool heedsSymmetries = false;  ///< else it finds modes of all
     bool inShortList = false;
     std::vector<const char*> optionNames{};
 };

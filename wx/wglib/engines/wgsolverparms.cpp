@@ -1,6 +1,6 @@
 #include "wx/wglib/engines/wgsolverparms.h"
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/text/excerpt.h"
 #include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/engines/wgsolversettings.h"
@@ -97,12 +97,12 @@ void wgSolverParms::OnPublish() {
     PublishVar("lambda", lambda, "[um] wavelength");
     PublishVar("hcurv", hCurv, "[1/um] horizontal waveguide curvature (=1/rad. of curvature)");
     PublishVar("solvid", solvid, "solver ID");
-    PublishVar("hsymmetry", hsymmetry,
-               "allowed horizontal mode symmetries"
-               "0=none,1=symmetric Ex,2=symmetric Ey,3=both");
-    PublishVar("vsymmetry", vsymmetry,
-               "allowed vertical mode symmetries"
-               "0=none,1=symmetric Ey,2=symmetric Ex,3=both");
+    ktPublishInRange(*this, "hsymmetry", hsymmetry, {0, 3},
+                     "allowed horizontal mode symmetries"
+                     "0=none,1=symmetric Ex,2=symmetric Ey,3=both");
+    ktPublishInRange(*this, "vsymmetry", vsymmetry, {0, 3},
+                     "allowed vertical mode symmetries"
+                     "0=none,1=symmetric Ey,2=symmetric Ex,3=both");
     PublishVar("buff", buff, "solver-specific parameters");
 }
 

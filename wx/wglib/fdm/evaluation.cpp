@@ -63,8 +63,7 @@ void WarnOfPmls(const fdmMesh& mesh) {
 }  // namespace
 
 double fdmMemoryLimit() {
-    return std::min(0.5 * ktGetPhysicalMemoryInstalled(),
-                    0.7 * (ktGetVirtualAddressSpaceLimit() - ktGetTotalMemoryAllocated()));
+    return std::min(0.5 * ktGetPhysicalMemoryInstalled(), 0.7 * ktGetFreeAddressSpace());
 }
 
 bool fdmCheckOperator(const SparseMatrix& matrix) {

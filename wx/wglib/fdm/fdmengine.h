@@ -84,7 +84,8 @@ private:
     const fdmModeFields* BuildFields();
     /// Empty when the mode has no vector that could be of use.
     std::vector<double> ResampleStartVector(const wgEval& mode, const fdmMesh& mesh) const;
-    void SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start);
+    /// False when no mode resembles the start, which may be empty, and on failure.
+    bool SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start);
     /// Makes it the current solution.
     void HoldSolution(std::complex<double> eigenvalue, const std::vector<double>& storedVector);
     wgEval MakeMode();

@@ -163,5 +163,7 @@ wgCalcEngineInfo wgFDMEngineInfo() {
     info.guideKinds = {WGuide::kRectangular, WGuide::kGeneral};
     info.refinable = true;
     info.directSolver = true;
+    info.solvesBends = true;
+    info.heedsSymmetries = true;
     return info;
 }

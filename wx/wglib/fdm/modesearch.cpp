@@ -68,9 +68,9 @@ public:
           meshes_(engine.meshes_),
           wanted_(std::max(options.maxnmodes.GetValue(), 0)) {
         double hi, lo;
-        options.GetEvRange(hi, lo);
-        if (hi < wgRivexParms::kOpenEnd) upperBound_ = wgShownToEv(hi, parms_.lambda);
-        if (lo > -wgRivexParms::kOpenEnd) lowerBound_ = wgShownToEv(lo, parms_.lambda);
+        options.GetEvRange(hi, lo, parms_.lambda);
+        if (hi < wgWindowEnd::kOpen) upperBound_ = hi;
+        if (lo > -wgWindowEnd::kOpen) lowerBound_ = lo;
         if (!(lo < hi) || (wanted_ == 0 && !lowerBound_)) error.set("bad eff-index range in RIVEX options\n");
     }
 

@@ -33,6 +33,24 @@ std::optional<EigenPair> SolveFrom(const SparseMatrix& matrix, double shift, std
     return pairs.empty() ? std::nullopt : std::optional(std::move(pairs.front()));
 }
 
+/// Of unit vectors.
+double Resemblance(const EigenPair& pair, std::span<const double> field) {
+    return std::abs(DotProduct(pair.vector, field));
+}
+
+/// The mode with most of a field that is no longer one itself, as after a larger change of the guide; nothing when the
+/// field has spread over several. The field's mean eigenvalue tells where to look.
+std::optional<EigenPair> FindResembling(const SparseMatrix& matrix, std::span<const double> field) {
+    constexpr double kMostOfTheField = 0.71;  // half of its power
+    ShiftedInverse inverse(matrix, DotProduct(field, matrix.Times(field)));
+    const int count = std::min(8, matrix.Order() - 2);
+    std::vector<EigenPair> pairs =
+        SparseEigenDriver(inverse, {.count = count, .tolerance = WgSolverSettings.errlim, .start = field});
+    if (pairs.empty()) return std::nullopt;
+    EigenPair& best = *std::ranges::max_element(pairs, {}, [&](const auto& pair) { return Resemblance(pair, field); });
+    return Resemblance(best, field) > kMostOfTheField ? std::optional(std::move(best)) : std::nullopt;
+}
+
 /// Null unless nearly all of the vector has one parity.
 const ParityBlock* FindBlockOf(const std::vector<ParityBlock>& blocks, std::span<const double> vector) {
     constexpr double kLeastShare = 0.99;
@@ -54,11 +72,9 @@ wgEval& wgFDMEngineR::FindRoot(wgEval& result, const wgEval& guess, int /*maxIte
         error.set("Symmetry planes parameters must not be changed \n before polishing\n");
     Evaluate();
 
-    if (const fdmMesh* mesh = GetCurrentMesh()) {
-        WarnOfLargePmls(*mesh, walls_);
-        SolveNearShift(*mesh, ResampleStartVector(guess, *mesh));
-    }
-    if (error) return result = wgEval();
+    const fdmMesh* mesh = GetCurrentMesh();
+    if (mesh) WarnOfLargePmls(*mesh, walls_);
+    if (!mesh || !SolveNearShift(*mesh, ResampleStartVector(guess, *mesh))) return result = wgEval();
     result = MakeMode();
     CompleteMode(result);
     return result;
@@ -79,21 +95,28 @@ std::vector<double> wgFDMEngineR::ResampleStartVector(const wgEval& mode, const 
     return start;
 }
 
-void wgFDMEngineR::SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start) {
+bool wgFDMEngineR::SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start) {
+    constexpr double kSameMode = 0.9;
     const FPFlagsKeeper faultsOfBadMatrix;
     const std::complex<double> estimate = eigenvalue_;
     const SparseMatrix matrix = FDMBuildOperator(mesh, setup_.problem, k0, estimate);
-    if (!fdmCheckOperator(matrix)) return;
+    if (!fdmCheckOperator(matrix)) return false;
 
     // A mode keeps its parity, so it needs only its own block, and cannot be taken for one of another.
     const std::vector<ParityBlock> blocks = SplitByParity(matrix, mesh, setup_.problem);
     const ParityBlock* block = FindBlockOf(blocks, start);
-    std::optional<EigenPair> pair = block ? SolveFrom(block->GetMatrix(), estimate.real(), block->FromWhole(start))
-                                          : SolveFrom(matrix, estimate.real(), start);
+    const SparseMatrix& own = block ? block->GetMatrix() : matrix;
+    std::vector<double> field = block ? block->FromWhole(start) : start;
+    Normalise(field);
+    std::optional<EigenPair> pair = SolveFrom(own, estimate.real(), field);
     if (!pair && !error) error.set("Eigensolver: error 1 - no modes found\n");
-    if (error) return;
+    // Of a leaky mode, which has a complex field, one part alone tells nothing.
+    const bool isComparable = !error && !field.empty() && estimate.imag() == 0 && pair->value.imag() == 0;
+    if (isComparable && Resemblance(*pair, field) < kSameMode) pair = FindResembling(own, field);
+    if (error || !pair) return false;
 
     if (block) pair->vector = block->ToWhole(pair->vector);
     if (estimate.imag() * pair->value.imag() < 0) pair->value = std::conj(pair->value);
     HoldSolution(pair->value, ExpandLineVector(mesh, setup_.problem, std::move(pair->vector)));
+    return true;
 }

@@ -42,6 +42,10 @@ double CladdingTerm(double wSquared) {
 
 }  // namespace
 
+bool StepIndexFibre::IsFundamental(double betaSquared) const {
+    return USquared(betaSquared) < kLargestU * kLargestU;
+}
+
 double StepIndexFibre::Mismatch(double betaSquared) const {
     const double u = std::sqrt(USquared(betaSquared));
     return u * j1(u) / j0(u) - CladdingTerm(WSquared(betaSquared));

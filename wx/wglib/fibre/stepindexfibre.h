@@ -13,6 +13,9 @@ struct StepIndexFibre {
     double WSquared(double betaSquared) const { return radius * radius * (betaSquared - LowestBetaSquared()); }
     bool IsGuided(double betaSquared) const { return USquared(betaSquared) > 0 && WSquared(betaSquared) > 0; }
 
+    /// Of a round mode: whether it is the first one.
+    bool IsFundamental(double betaSquared) const;
+
     /// u J1(u)/J0(u) - w K1(w)/K0(w), which vanishes at the round modes. Only for a guided value.
     double Mismatch(double betaSquared) const;
     /// Beta squared. Nothing when the fibre does not guide, or too weakly for a double to tell.

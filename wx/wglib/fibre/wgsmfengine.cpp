@@ -10,6 +10,7 @@
 #include "wx/wglib/guides/rwggenerator.h"
 #include "wx/wglib/modes/wgeval.h"
 #include "wx/wglib/profiles/fieldline.h"
+#include "wx/wglib/roots/rootfinder.h"
 
 KT_IMPLEMENT_CLASS(wgSMFEngine, wgRCalcEngine)
 
@@ -38,14 +39,19 @@ void wgSMFEngine::SetCalcParms(const wgSolverParms& parms) {
     wgRCalcEngine::SetCalcParms(parms);
     k0 = physics::kTwoPi / origsvp.lambda;
     betaSquared_.reset();
-    // A root that is homed on has the polarisation of the last mode, unless the parameters allow only one.
-    if (const int variant = solverid::Variant(origsvp.solvid); variant != solverid::kTEM)
-        polarisation_ = variant == solverid::kTM ? kAlongY : kAlongX;
-
     workGuide->SetWavelength(origsvp.lambda, guide->materbase);
+    // A root that is homed on has the polarisation of the last mode, unless the parameters allow only one.
+    const int variant = solverid::Variant(origsvp.solvid);
+    SetPolarisation(variant == solverid::kTEM ? polarisation_ : variant == solverid::kTM ? kAlongY : kAlongX);
+}
+
+void wgSMFEngine::SetPolarisation(Polarisation polarisation) {
+    polarisation_ = polarisation;
     if (const FWGuide* fibre = GetFibre()) {
-        const wgLayer &core = fibre->layers[1], &cladding = fibre->layers[2];
-        fibre_ = {core.size, core.nr.xx, cladding.nr.xx, k0};
+        const auto index = [this](const wgLayer& layer) {
+            return polarisation_ == kAlongY ? layer.nr.yy : layer.nr.xx;
+        };
+        fibre_ = {fibre->layers[1].size, index(fibre->layers[1]), index(fibre->layers[2]), k0};
     }
     evmax = fibre_.HighestBetaSquared();
     evmaxComplex = 0;
@@ -53,12 +59,13 @@ void wgSMFEngine::SetCalcParms(const wgSolverParms& parms) {
 
 void wgSMFEngine::SetEval(const wgEval& mode, int /*purpose*/) {
     if (mode.svp.solvid != origsvp.solvid || mode.solutionData.get_dim() != 1) return;
-    polarisation_ = *mode.solutionData.begin() == kAlongY ? kAlongY : kAlongX;
+    SetPolarisation(*mode.solutionData.begin() == kAlongY ? kAlongY : kAlongX);
     betaSquared_ = mode.GetEvReal();
 }
 
 void wgSMFEngine::StoreSolution(wgEval& mode) {
     mode.solutionData = Array1d<int>(1, {polarisation_});
+    mode.solutionData2 = fibre_.IsFundamental(mode.GetEvReal()) ? Array1d<int>() : Array1d<int>(1, {kHigherOrder});
     mode.setEvec(Vector<double>{1.0});
     mode.modedata.tefrac = polarisation_ == kAlongX ? 100 : 0;
 }
@@ -75,18 +82,34 @@ void wgSMFEngine::FindModes(const wgRivexParms& options, const wgSolverParms& pa
     SetCalcParms(parms);
     if (error || !CheckLayerWidths()) return;
 
-    const std::optional<double> betaSquared = fibre_.FindFundamental();
-    if (!betaSquared) return error.set("Bracketing failure in FWGuide routine\n");
-
+    double upper, lower;
+    options.GetEvRange(upper, lower, parms.lambda);
     for (const auto& [polarisation, bit] : {std::pair(kAlongX, solverid::kTE), std::pair(kAlongY, solverid::kTM)}) {
         if (error || !(parms.solvid & bit)) continue;
-        polarisation_ = polarisation;
+        SetPolarisation(polarisation);
+        const std::optional<double> betaSquared = fibre_.FindFundamental();
+        if (!betaSquared) return error.set("Bracketing failure in FWGuide routine\n");
+        if (!(lower <= *betaSquared && *betaSquared <= upper)) continue;
+
         wgEval mode;
         mode.SetRealRaw(*betaSquared, parms);
         StoreSolution(mode);
         CompleteMode(mode, options);
         if (onFound) onFound(mode, 0, context);  // the two belong together, so both are offered whatever it answers
     }
+}
+
+wgEval& wgSMFEngine::FindRoot(wgEval& result, const wgEval& guess, int maxIterations, bool polishOnly) {
+    // A guess by hand has no numbers of a mode yet.
+    const bool wasFundamental = guess.solutionData.get_dim() == 1 && guess.solutionData2.get_dim() == 0;
+    wgRCalcEngine::FindRoot(result, guess, maxIterations, polishOnly);
+    if (!wasFundamental || result.IsEmpty() || fibre_.IsFundamental(result.GetEvReal())) return result;
+
+    const std::optional<double> betaSquared = fibre_.FindFundamental();
+    if (!betaSquared) return result = wgEval();
+    wgModeAt(result, wgEvToShown(*betaSquared, origsvp.lambda), *this, true);
+    PrepareEval(result);
+    return result;
 }
 
 void wgSMFEngine::BuildMatrix(double eigenvalue) {

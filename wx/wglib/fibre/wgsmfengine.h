@@ -22,6 +22,8 @@ public:
     WGuide* GetWGuide() override { return workGuide.get(); }
     void FindModes(const wgRivexParms& options, const wgSolverParms& parms, const wgProgressFn& progress,
                    const wgFoundModeFn& onFound, wgEVsearchContext& context) override;
+    /// A fundamental mode stays one, however much the fibre has changed.
+    wgEval& FindRoot(wgEval& result, const wgEval& guess, int maxIterations, bool polishOnly) override;
     wgLayerTable IntegrateOverLayers(const std::vector<wgStrip>& strips) override;
     void CalcModeData(wgModeData& data, int& flags) override;
 
@@ -33,10 +35,14 @@ public:
 private:
     /// Modes store it as their one number.
     enum Polarisation : int { kAlongX = 1, kAlongY = 2 };
+    /// What the round modes beyond the first, which only a search by hand finds, store beside it.
+    static constexpr int kHigherOrder = 1;
 
     /// Null, with the reason in `error`, unless the working guide has the right form.
     const FWGuide* GetFibre() const;
     bool CheckLayerWidths() const;
+    /// Each polarisation has its own component of the indices.
+    void SetPolarisation(Polarisation polarisation);
 
     StepIndexFibre fibre_;
     Polarisation polarisation_ = kAlongX;

@@ -16,6 +16,7 @@
 #include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/layouts.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/frames/wgframes.h"
 #include "wx/wglib/nodes/wgslabwgnode.h"
@@ -28,7 +29,6 @@ namespace {
 
 const wxSize kFirstSize(680, 480);
 const wxSize kSmallestSize(450, 280);
-constexpr long kFrameStyle = wxDEFAULT_FRAME_STYLE | wxFRAME_NO_TASKBAR | wxFRAME_FLOAT_ON_PARENT;
 
 /// Not from within the close event of the node's own window.
 void DeleteNodeLater(ktProjectNode& node) {
@@ -42,7 +42,8 @@ void DeleteNodeLater(ktProjectNode& node) {
 }  // namespace
 
 wgNodeFrame::wgNodeFrame(ktNodeView* view, wxWindow* parent)
-    : ktNodeFrame(view, parent, wxID_ANY, "title", wxDefaultPosition, FromDIP(kFirstSize, parent), kFrameStyle) {
+    : ktNodeFrame(view, parent, wxID_ANY, "title", wxDefaultPosition, FromDIP(kFirstSize, parent),
+                  ktFrameStyle(parent)) {
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // the main window has other commands under our ids
     SetMinSize(FromDIP(kSmallestSize));
     CreateToolBar();

@@ -8,6 +8,7 @@
 #include "ui/charts/maps/vzarrayw.h"
 #include "ui/charts/windows/vzcanvas.h"
 #include "ui/dialogs/ddialog.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/guides/wguide.h"
 
@@ -56,8 +57,7 @@ bool wgEditRixWindow(wxWindow* parent, wgRixWindow& window, const WGuide& guide)
 }
 
 wgRIXView::wgRIXView(wxFrame* owner, wgRixPreviewSettings& settings)
-    : wxFrame(owner, wxID_ANY, "RIX/Loss profile", wxDefaultPosition, wxDefaultSize,
-              wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR),
+    : wxFrame(owner, wxID_ANY, "RIX/Loss profile", wxDefaultPosition, wxDefaultSize, ktFrameStyle(owner)),
       settings_(settings),
       chart_(new vzArrayW(&settings.chart)),
       canvas_(new vzCanvas(this, wxID_ANY, wxDefaultPosition, wxDefaultSize)),

@@ -1,5 +1,6 @@
 #include "wx/wglib/guides/fwguide.h"
 
+#include "common/commands/valuelimits.h"
 #include "ktnr/functions/ktspline.h"
 #include "wx/wglib/guides/layerlist.h"
 
@@ -201,7 +202,7 @@ void FWGuide::OnPublish() {
 
     PublishList("layers", layers, "layers, from the centre outwards");
     PublishVar("bc", bc, "outer boundary condition");
-    PublishVar("subtype", subtype, "0=step-ne, 1=gauss-P, 2=spline-ne");
+    ktPublishInRange(*this, "subtype", subtype, {0, 2}, "0=step-ne, 1=gauss-P, 2=spline-ne");
     PublishVar("gaus_sigma", gaus_sigma, "width of the gaussian profile");
     PublishVar("gaus_neff", gaus_neff, "effective index of the gaussian profile");
     PublishVar("spline_nseg", spline_nseg, "rings of the spline profile");

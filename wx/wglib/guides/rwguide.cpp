@@ -3,9 +3,11 @@
 #include "wx/wglib/guides/rwguide.h"
 
 #include <cmath>
+#include <map>
 
 #include "common/geometry/weighttype.h"
 #include "common/text/numbertext.h"
+#include "ui/projects/nodeclipboard.h"
 #include "wx/wglib/guides/layerlist.h"
 #include "wx/wglib/nodes/wgslabwgnode.h"
 
@@ -330,12 +332,19 @@ KTString RWGuide::GetSlabName(int n, const ktProjectNode* base) const {
 }
 
 void RWGuide::ResolveSlabs() {
+    // In another project, a slab of that name is another one.
+    const ktProjectNode* project = getOwnerNode() ? getOwnerNode()->getRootProjectNode() : nullptr;
+    const bool isWhereItWasCopied = project && ktGetCopiedNode().project.get() == project;
+    std::map<KTString, wgSlabRef> broughtSlabs;
     for (RWGsliceData& slice : slices) {
         if (slice.slab) continue;
         const KTString path = slice.slab.getNodeName();
         wgSlabWG* found = nullptr;
-        for (const ktProjectNode* node = getOwnerNode(); node && !found && !path.Empty(); node = node->getParent())
-            found = wgFindProjectSlab(path, node);
+        if (isWhereItWasCopied || !slice.brought)
+            for (const ktProjectNode* node = getOwnerNode(); node && !found && !path.Empty(); node = node->getParent())
+                found = wgFindProjectSlab(path, node);
+        if (!found && slice.brought) found = broughtSlabs.try_emplace(path, slice.brought).first->second.get();
+        slice.brought = {};
         if (!found && !path.Empty()) {
             wlprintf("slab \"%s\" not found\n", path.Chars());
             slice.missing = path;
@@ -353,8 +362,8 @@ void RWGuide::WriteSlice(TextBlock& block, int n) const {
     sliceBlock.StartWrite(kSliceSignature, nullptr, kSliceTemplate);
     wgRecord::WriteLine(sliceBlock, std::tie(slice.width, slice.etch));
     wgRecord::WriteLine(sliceBlock, std::tie(slabName));
-    if (TextBlock slabBlock; slabName.Empty() && slice.slab && slice.slab->WriteTB(slabBlock))
-        sliceBlock.Append(slabBlock);
+    const bool takesSlab = slabName.Empty() || (bringsSlabs && slice.slab && slice.slab->getOwnerNode());
+    if (TextBlock slabBlock; takesSlab && slice.slab && slice.slab->WriteTB(slabBlock)) sliceBlock.Append(slabBlock);
     sliceBlock.EndWrite();
     block.Append(sliceBlock);
 }
@@ -383,12 +392,17 @@ bool RWGuide::ReadSlice(TextBlock& block) {
             return true;
         }
         slice.slab = slices[first].slab;
-    } else if (!slabName.Empty()) {
-        slice.slab.setNodeName(slabName);
     } else {
-        slice.slab = wgSlabRef::New();
-        slice.slab->SetNameSpace(ns);
-        if (TextBlock nested; wgRecord::NextBlock(block, nested) && !slice.slab->ReadTB(nested)) return false;
+        wgSlabRef slab = wgSlabRef::New();
+        slab->SetNameSpace(ns);
+        TextBlock nested;
+        const bool hasSlab = wgRecord::NextBlock(block, nested);
+        if (hasSlab && !slab->ReadTB(nested)) return false;
+        if (slabName.Empty())
+            slice.slab = slab;
+        else if (hasSlab)
+            slice.brought = slab;
+        if (!slabName.Empty()) slice.slab.setNodeName(slabName);
     }
     wgRecord::SkipBlocks(block);
     slices.append(std::move(slice));

@@ -14,7 +14,8 @@ public:
     ktParameter<double> etch;         ///< um, from the top of the window
     /// Until ResolveSlabs it may be the path of a slab node.
     wgSlabRef slab;
-    KTString missing;  ///< the path of a slab node that was not found
+    KTString missing;   ///< the path of a slab node that was not found
+    wgSlabRef brought;  ///< until ResolveSlabs: a copy of the slab at that path, for other projects
 
 protected:
     void OnPublish() override;
@@ -88,6 +89,8 @@ public:
     KTString GetSlabName(int n, const ktProjectNode* base) const;
 
     List<RWGsliceData> slices;
+    /// The record takes copies of the slabs of nodes along.
+    bool bringsSlabs = false;
 
 protected:
     bool AllRegions(const std::function<bool(const wgRegion&)>& test) const override;

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "common/commands/valuelimits.h"
 #include "wx/wglib/guides/wgrecord.h"
 
 KT_IMPLEMENT_CLASS(wgBCpars, KTObject)
@@ -67,7 +68,7 @@ bool wgBCpars::ReadItems(ktNameSpace* ns, KTString& line) {
 
 void wgBCpars::OnPublish() {
     KTObject::OnPublish();
-    PublishVar("type", type, "1=METAL,2=MAGWALL,3=PERIODIC,4=TRANSPARENT,5=IMPEDANCE");
+    ktPublishInRange(*this, "type", type, {1, 5}, "1=METAL,2=MAGWALL,3=PERIODIC,4=TRANSPARENT,5=IMPEDANCE");
     PublishVar("par", par, "impedance parameter");
     PublishVar("pml", pml, "[um] thickness of the absorbing layer");
 }

@@ -5,7 +5,6 @@
 #include "common/files/replacefile.h"
 #include "common/text/taketext.h"
 #include "wx/wglib/engines/wgengineregistry.h"
-#include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/guides/staterecord.h"
 #include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/modes/wgevlist.h"
@@ -24,39 +23,25 @@ end
 )";
 
 /// An end of the search window as a record holds it: B(10.2) for a propagation constant, N("n0") for an index.
-struct WindowEnd {
-    /// From here on it is open.
-    static constexpr double kLargest = 99999;
+KTString TextOf(const wgWindowEnd& end) {
+    const ktParameter<double>& bound = end.bound;
+    const KTString item =
+        bound.IsValue() && std::isfinite(bound.GetValue()) ? LosslessText(bound.GetValue(), "%.14g") : bound.Write();
+    return ktFormat("%c(%s) ", end.isIndex ? 'N' : 'B', item.Chars());
+}
 
-    static KTString Text(const ktParameter<double>& bound) {
-        const KTString item = bound.IsValue() && std::isfinite(bound.GetValue())
-                                  ? LosslessText(bound.GetValue(), "%.14g")
-                                  : bound.Write();
-        return ktFormat("%c(%s) ", WgSolverSettings.evaltype ? 'N' : 'B', item.Chars());
-    }
-
-    bool Take(KTString& line, ktNameSpace* ns) {
-        line = WithoutLeadingSpace(line);
-        if (line.Length() < 2 || line[1] != '(') return false;
-        isBeta = line[0] == 'B' || line[0] == 'b';
-        line.Del(0, 2);
-        if (!ktRecordField::Take(bound, line, ns) || !line.View().starts_with(')')) return false;
-        line.Del(0, 1);
-        return true;
-    }
-
-    /// An expression stays one as long as it needs no conversion.
-    ktParameter<double> Shown(double lambda) const {
-        const double value = bound;
-        const bool isOpen = std::abs(value) >= (bound.IsValue() ? kLargest : wgRivexParms::kOpenEnd);
-        if (isOpen) return std::copysign(wgRivexParms::kOpenEnd, value);
-        if (isBeta == !WgSolverSettings.evaltype) return bound;
-        return isBeta ? wgBetaToShown(value, lambda) : wgNeffToShown(value, lambda);
-    }
-
-    ktParameter<double> bound;
-    bool isBeta = true;
-};
+bool Take(wgWindowEnd& end, KTString& line, ktNameSpace* ns) {
+    constexpr double kLargest = 99999;  // from here on it is open
+    line = WithoutLeadingSpace(line);
+    if (line.Length() < 2 || line[1] != '(') return false;
+    end.isIndex = line[0] != 'B' && line[0] != 'b';
+    line.Del(0, 2);
+    if (!ktRecordField::Take(end.bound, line, ns) || !line.View().starts_with(')')) return false;
+    line.Del(0, 1);
+    if (const double value = end.bound; std::abs(value) >= (end.bound.IsValue() ? kLargest : wgWindowEnd::kOpen))
+        end = wgWindowEnd(std::copysign(wgWindowEnd::kOpen, value));
+    return true;
+}
 
 /// The oldest lines have only wavelength, solver name and text; version 1.0 has no symmetries.
 bool TakeSolverLine(KTString line, bool hasSymmetries, ktNameSpace* ns, wgSolverParms& parms, KTString& solverName) {
@@ -89,7 +74,7 @@ TextBlock& wgEVlistParms::WriteTB() {
     TextBlock& out = *block.Ensure();
     out.StartWrite(kOptionsSignature, nullptr, kOptionsTemplate);
     out.writeline("%d 0 %s %s ", rvp.autorun, rvp.mintefrac.Write().Chars(), rvp.maxtefrac.Write().Chars());
-    out.WriteLine(WindowEnd::Text(rvp.evstart) + WindowEnd::Text(rvp.evend) + " ");
+    out.WriteLine(TextOf(rvp.evstart) + TextOf(rvp.evend) + " ");
     out.WriteLine(wgRecord::ItemsText(std::tie(rvp.maxnmodes, rvp.speed, rvp.nx, rvp.ny)) + " ");
     out.writeline("%s %s %s %d %d %s  ", svp.lambda.Write().Chars(), svp.hCurv.Write().Chars(),
                   wgCalcEngines.GetName(svp.solvid).Chars(), svp.hsymmetry, svp.vsymmetry, solverText.Chars());
@@ -105,10 +90,10 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
     if (!source.CheckStartRead(kOptionsSignature, false) || error) return false;
 
     int unused = 0;
-    WindowEnd start{wgRivexParms::kOpenEnd}, end{-wgRivexParms::kOpenEnd};
     KTString solverName;
     wgRecord::ReadLine(source, std::tie(rvp.autorun, unused, rvp.mintefrac, rvp.maxtefrac), ns);
-    wgRecord::ReadLineWith(source, [&](KTString& line) { return start.Take(line, ns) && end.Take(line, ns); });
+    wgRecord::ReadLineWith(source,
+                           [&](KTString& line) { return Take(rvp.evstart, line, ns) && Take(rvp.evend, line, ns); });
     wgRecord::ReadLine(source, std::tie(rvp.maxnmodes, rvp.speed, rvp.nx, rvp.ny), ns);
     const KTString solverLine = wgRecord::NextOwnLine(source);
     if (!TakeSolverLine(solverLine, source.VersionAtLeast(1, 1), ns, svp, solverName))
@@ -116,9 +101,8 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
     source.EndRead();
 
     rvp.speed = std::max(rvp.speed, 0);
-    rvp.evstart = start.Shown(svp.lambda);
-    rvp.evend = end.Shown(svp.lambda);
-    if (rvp.evstart.IsValue() && rvp.evend.GetValue() > rvp.evstart.GetValue()) rvp.evstart = wgRivexParms::kOpenEnd;
+    if (rvp.evstart.bound.IsValue() && rvp.evend.GetEigenvalue(svp.lambda) > rvp.evstart.GetEigenvalue(svp.lambda))
+        rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
 
     // A guide that was saved without a solver gets the usual one of its kind.
     svp.solvid = wgCalcEngines.GetId(solverName);

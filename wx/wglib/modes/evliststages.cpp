@@ -76,11 +76,10 @@ void wgEVlistGenerator::OnDeclareChildren() {
     for (const ktParameter<int>* option : {&rvp.maxnmodes, &rvp.mintefrac, &rvp.maxtefrac, &rvp.nx, &rvp.ny})
         inputs->Append(option->GetValue());
 
-    // What the window means depends on how eigenvalues are shown.
     double hi, lo;
-    rvp.GetEvRange(hi, lo);
-    for (const double bound : {hi, lo})
-        inputs->Append(std::abs(bound) < wgRivexParms::kOpenEnd ? wgShownToEv(bound, svp.lambda) : bound);
+    rvp.GetEvRange(hi, lo, svp.lambda);
+    inputs->Append(hi);
+    inputs->Append(lo);
 }
 
 void wgEVlistGenerator::OnEvaluate() {

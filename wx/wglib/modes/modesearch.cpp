@@ -18,13 +18,6 @@ bool HasEnough(const wgEVsearchContext& context) {
     return wanted > 0 && context.found >= wanted;
 }
 
-bool CheckWindow(const wgRivexParms& options) {
-    double hi, lo;
-    options.GetEvRange(hi, lo);
-    if (!(lo < hi)) error.set("bad eff-index range in RIVEX options\n");
-    return !error;
-}
-
 /// A mode of other parameters than the list's cannot be active, but it counts: else such a search would not end.
 bool IsWanted(const wgEVsearchContext& context, const wgActiveEVtype& entry) {
     return !entry.mode.bad && context.options.AcceptsTEFraction(entry.mode.modedata.tefrac);
@@ -92,7 +85,7 @@ public:
         : list_(list), cache_(cache), parms_(parms.Values()) {
         context_.list = &list;
         context_.options.CopyFrom(nullptr, options);
-        options.GetEvRange(hi_, lo_);
+        options.GetEvRange(hi_, lo_, parms_.lambda);
         inputs_ = wgEVlistStateCheckSum(parms_, options, list.GetGuideSum(parms_));
         if (!progress) return;
         progress_ = [&progress](const wgEVlistBuildEvent& event) {
@@ -107,24 +100,24 @@ public:
         else
             Solve(hi_, lo_);
         // A run that was only reported stays as long as it was.
-        if (hasSolved_) list_.run = {inputs_, hi_ >= wgRivexParms::kOpenEnd, context_.first, context_.last};
+        if (hasSolved_) list_.run = {inputs_, hi_ >= wgWindowEnd::kOpen, context_.first, context_.last};
         ReportShortfall();
     }
 
 private:
-    double ShownAt(int n) const { return list_.entries[n].mode.reval(); }
+    double ValueAt(int n) const { return list_.entries[n].mode.GetEvReal(); }
 
     bool MeetsRun() const {
         const wgEVlist::Run& run = list_.run;
-        return run.inputs == inputs_ && run.first > 0 && hi_ >= ShownAt(run.last) && lo_ <= ShownAt(run.first);
+        return run.inputs == inputs_ && run.first > 0 && hi_ >= ValueAt(run.last) && lo_ <= ValueAt(run.first);
     }
 
     void SearchAroundRun() {
         // Far enough above the last mode to meet a degenerate partner of it.
         constexpr double kOverlap = 1e-12;
         const bool isOpenAbove = list_.run.openAbove;
-        const double top = ShownAt(list_.run.first);
-        const double bottom = ShownAt(list_.run.last);
+        const double top = ValueAt(list_.run.first);
+        const double bottom = ValueAt(list_.run.last);
 
         if (!isOpenAbove && top < hi_) Solve(hi_, top);
         ReportRun(isOpenAbove ? hi_ : std::min(hi_, top), std::max(lo_, bottom));
@@ -133,7 +126,7 @@ private:
 
     void ReportRun(double hi, double lo) {
         for (int n = 1; n <= list_.entries.size() && !error && !HasEnough(context_); ++n) {
-            if (lo <= ShownAt(n) && ShownAt(n) <= hi && list_.GetSearchSum(list_.entries[n].mode) == inputs_)
+            if (lo <= ValueAt(n) && ValueAt(n) <= hi && list_.GetSearchSum(list_.entries[n].mode) == inputs_)
                 ConfirmEntry(context_, n);
         }
     }
@@ -143,6 +136,10 @@ private:
         wgCalcEngine* engine = cache_.GetEngine(parms_.solvid);
         if (error) return;
         hasSolved_ = true;
+        const auto restricts = [](int symmetry) { return symmetry == 1 || symmetry == 2; };
+        if (const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(parms_.solvid);
+            !info.heedsSymmetries && (restricts(parms_.hsymmetry) || restricts(parms_.vsymmetry)))
+            wlprintf("WARNING: %s finds the modes of all symmetries\n", info.longName);
         context_.options.SetEvRange(hi, lo);
 
         const FPFlagsKeeper faultsOfOthers;
@@ -166,7 +163,7 @@ private:
     wgProgressFn progress_;
     wgEVsearchContext context_;
     CheckSum inputs_;
-    double hi_ = 0;  // the window, in shown eigenvalues
+    double hi_ = 0;  // the window, as beta squared
     double lo_ = 0;
     bool hasSolved_ = false;
 };
@@ -174,8 +171,9 @@ private:
 void wgEVlist::Evaluate(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
                         const wgProgressFn& progress) {
     if (!guide) return CodeError("wgEVlist::Evaluate", __FILE__, __LINE__);
-    if (!CheckWindow(options)) return;
     if (!(parms.lambda > 0)) return error.set("invalid wavelength\n");
+    if (!options.CheckWindow(parms.lambda) || !options.CheckGrid()) return;
+    if (!wgCalcEngines.GetInfo(parms.solvid).AcceptsCurvature(parms)) return;
     if (!guide->CheckFormulas() || !guide->CheckSizes()) return;
 
     const RunSignal running;
@@ -192,11 +190,12 @@ bool wgEVlist::PrepareToSolve() {
         return false;
     }
     if (!svp.lambda.CheckEvaluates("lambda", "svp") || !svp.hCurv.CheckEvaluates("hcurv", "svp") ||
-        !rvp.CheckFormulas() || !guide->CheckFormulas() || !guide->CheckSizes())
+        !rvp.CheckFormulas() || !rvp.CheckGrid() || !guide->CheckFormulas() || !guide->CheckSizes())
         return false;
 
     wgCheckSolverParms(svp, guide);
     const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(svp.solvid);
+    if (!info.AcceptsCurvature(svp)) return false;
     info.AdoptOptions(svp, rvp);
     const auto* fibre = dynamic_cast<const FWGuide*>(guide);
     if (!(svp.lambda > 0))
@@ -207,7 +206,7 @@ bool wgEVlist::PrepareToSolve() {
 }
 
 void wgEVlist::Regenerate() {
-    if (!CheckWindow(rvp)) return;
+    if (!rvp.CheckWindow(svp.lambda)) return;
     UpdateStates();
     const CheckSum inputs = wgEVlistStateCheckSum(svp, rvp, GetGuideSum(svp));
     if (error) return;
@@ -283,6 +282,7 @@ void wgEVlist::PolishEVs(wgEngineCache& cache, const wgRivexParms& options, cons
                          const wgProgressFn& progress) {
     const wgCalcEngineInfo& info = wgCalcEngines.GetInfo(parms.solvid);
     if (!info.refinable) return error.set("this operation not available for %s\n", info.longName);
+    if (!options.CheckGrid() || !info.AcceptsCurvature(parms)) return;
 
     RunSignal running;
     UpdateStates();

@@ -7,17 +7,21 @@ namespace {
 
 /// The propagation constant that is shown as 1.
 double ShownUnit(double lambda) {
-    return WgSolverSettings.evaltype && lambda > 0 ? physics::kTwoPi / lambda : 1;
+    return wgShowsIndices() && lambda > 0 ? physics::kTwoPi / lambda : 1;
 }
 
 }  // namespace
+
+bool wgShowsIndices() {
+    return WgSolverSettings.evaltype != 0;
+}
 
 double wgBetaToShown(double beta, double lambda) {
     return beta / ShownUnit(lambda);
 }
 
 double wgNeffToShown(double neff, double lambda) {
-    return WgSolverSettings.evaltype || !(lambda > 0) ? neff : neff * physics::kTwoPi / lambda;
+    return wgShowsIndices() || !(lambda > 0) ? neff : neff * physics::kTwoPi / lambda;
 }
 
 double wgEvToShown(double eigenvalue, double lambda) {

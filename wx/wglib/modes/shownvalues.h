@@ -5,6 +5,8 @@
 
 #include <complex>
 
+/// Whether eigenvalues are shown and entered as effective indices.
+bool wgShowsIndices();
 double wgBetaToShown(double beta, double lambda);
 double wgNeffToShown(double neff, double lambda);
 double wgEvToShown(double eigenvalue, double lambda);

@@ -297,14 +297,23 @@ void wgEVlist::OnPublish() {
         svp.JoinDocument(*guide);
         rvp.JoinDocument(*guide);
     }
-    if (IsAskedFor("list"))
-        for (wgActiveEVtype& entry : entries) entry.SetNameSpace(GetNameSpace());
+    rvp.JoinWavelength(svp.lambda);
+    if (IsAskedFor("list")) {
+        for (wgActiveEVtype& entry : entries) {
+            entry.SetNameSpace(GetNameSpace());
+            entry.publisher.list = this;
+        }
+    }
 
     const auto calculation = [this](auto work) {
         return [this, work] {
             const ktProjNodeLock lock(guide ? guide->getOwnerNode() : nullptr);
             const RunSignal running;
-            work();
+            try {
+                work();
+            } catch (const std::bad_alloc&) {
+                error.set("Out of memory\n");
+            }
         };
     };
     const auto count = [this] { return entries.size(); };
@@ -334,7 +343,11 @@ void wgEVlist::OnPublish() {
     PublishFunction("polishevs", calculation(polish), "polish modes");
     PublishFunction("update", calculation(update), "run rivex");
     PublishFunction("unalloc", clear, "delete all evs");
-    PublishFunction("setstate", setState, "(state (0=INACTIVE,1=ACTIVE,2=BAD or INCONSISTENT)): set state");
+    PublishFunction("setstate", setState, "(index,state): set the state of a mode: 0=INACTIVE, 1=ACTIVE");
+}
+
+void wgActiveEVtype::OnGetParam(const char* name) {
+    if (publisher.list && std::string_view(name) == "state") publisher.list->UpdateStates();
 }
 
 void wgActiveEVtype::OnPublish() {

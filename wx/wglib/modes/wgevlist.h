@@ -18,6 +18,15 @@
 
 class wgEVlist;
 
+/// The list that publishes an entry. A copy of the entry belongs to none.
+struct wgEntryList {
+    wgEntryList() = default;
+    wgEntryList(const wgEntryList&) {}
+    wgEntryList& operator=(const wgEntryList&) { return *this; }
+
+    wgEVlist* list = nullptr;
+};
+
 /// An entry of a mode list.
 class wgActiveEVtype : public KTObject {
     KT_DECLARE_CLASS(wgActiveEVtype)
@@ -28,6 +37,10 @@ public:
     wgEval mode;
     /// A State; an int because it is published.
     int state = kInactive;
+    wgEntryList publisher;
+
+    /// A state is brought up to date when it is asked for.
+    void OnGetParam(const char* name) override;
 
 protected:
     void OnPublish() override;

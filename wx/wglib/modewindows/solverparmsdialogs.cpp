@@ -253,6 +253,7 @@ bool wgChooseSolver(wgSolverParms& parms, const wgCalcEngineInfo& engine, const 
         error.set("%s solver incompatible with waveguide", engine.longName);
     if (error) return false;
     if (solverid::EngineKey(parms.solvid) == engine.id) return true;
+    if (!engine.AcceptsCurvature(parms)) return false;
 
     if (parms.GetFamily() != solverid::Family(engine.id)) parms.buff = "";
     parms.solvid = engine.id | engine.defaultVariant;

@@ -16,22 +16,14 @@
 
 namespace {
 
-constexpr double kOpenEnd = wgRivexParms::kOpenEnd;
-
 bool IsCylindrical(const wgCalcEngineInfo& engine) {
     return std::ranges::none_of(engine.guideKinds,
                                 [](int kind) { return kind == WGuide::kRectangular || kind == WGuide::kGeneral; });
 }
 
-KTString TextOfBound(const ktParameter<double>& bound, double openEnd) {
-    return bound.GetValue() / openEnd > 0.1 ? KTString("") : bound.GetExactText();
-}
-
-void SetBound(ktParameter<double>& bound, const KTString& text, double openEnd, ktNameSpace* nameSpace) {
-    if (Trimmed(text).empty())
-        bound = openEnd;
-    else
-        bound.SetValueOrExpression(nameSpace, text);
+/// Empty for `open`.
+KTString TextOf(const wgWindowEnd& end, double open, double lambda) {
+    return end.bound.GetValue() / open >= 1 ? KTString("") : end.GetShown(lambda).GetExactText();
 }
 
 /// Only when they differ: a choice that is emptied loses the focus.
@@ -58,6 +50,8 @@ wgRivexParmsDlg::wgRivexParmsDlg(wxWindow* parent, const WGuide* guide, const wg
       options_(options) {
     wgCheckSolverParms(parms_, guide);
     GetEngine().AdoptOptions(parms_, options_);
+    evstartBefore_ = options_.evstart;
+    evendBefore_ = options_.evend;
     statementsBefore_ = GetSolverStatements("") + GetOptionStatements("");
     isTE_ = options_.mintefrac.GetValue() + options_.maxtefrac.GetValue() > 99;
 
@@ -114,15 +108,17 @@ KTString wgRivexParmsDlg::GetSolverStatements(TextView path) const {
 }
 
 KTString wgRivexParmsDlg::GetOptionStatements(TextView path) const {
-    return Assignments(path, {{"autorun", options_.autorun ? 1 : 0},
-                              {"speed", options_.speed},
-                              {"mintefrac", options_.mintefrac},
-                              {"maxtefrac", options_.maxtefrac},
-                              {"maxnmodes", options_.maxnmodes},
-                              {"evstart", options_.evstart},
-                              {"evend", options_.evend},
-                              {"nx", options_.nx},
-                              {"ny", options_.ny}});
+    KTString text = Assignments(path, {{"autorun", options_.autorun ? 1 : 0},
+                                       {"speed", options_.speed},
+                                       {"mintefrac", options_.mintefrac},
+                                       {"maxtefrac", options_.maxtefrac},
+                                       {"maxnmodes", options_.maxnmodes},
+                                       {"nx", options_.nx},
+                                       {"ny", options_.ny}});
+    // One that was entered in the other unit would lose its expression.
+    if (options_.evstart != evstartBefore_) text += Assignments(path, {{"evstart", options_.evstart.bound}});
+    if (options_.evend != evendBefore_) text += Assignments(path, {{"evend", options_.evend.bound}});
+    return text;
 }
 
 bool wgRivexParmsDlg::IsReduced() const {
@@ -183,8 +179,8 @@ void wgRivexParmsDlg::EditSolverParms() {
 void wgRivexParmsDlg::SetData() {
     isComplex_ = parms_.IsComplex();
     isCylindrical_ = GetEngine().available ? IsCylindrical(GetEngine()) : guide_ && guide_->GetKind() == WGuide::kFibre;
-    evstartText_ = TextOfBound(options_.evstart, kOpenEnd);
-    evendText_ = TextOfBound(options_.evend, -kOpenEnd);
+    evstartText_ = TextOf(options_.evstart, wgWindowEnd::kOpen, parms_.lambda);
+    evendText_ = TextOf(options_.evend, -wgWindowEnd::kOpen, parms_.lambda);
     FillChoices();
     wgModeDialog::SetData();
     ShowForDimension();
@@ -215,8 +211,15 @@ void wgRivexParmsDlg::ShowForDimension() {
 
 void wgRivexParmsDlg::GetData() {
     wgModeDialog::GetData();
-    SetBound(options_.evstart, evstartText_, kOpenEnd, GetNameSpace());
-    SetBound(options_.evend, evendText_, -kOpenEnd, GetNameSpace());
+    SetBound(options_.evstart, evstartText_, wgWindowEnd::kOpen);
+    SetBound(options_.evend, evendText_, -wgWindowEnd::kOpen);
+}
+
+void wgRivexParmsDlg::SetBound(wgWindowEnd& end, const KTString& text, double open) {
+    if (text == TextOf(end, open, parms_.lambda)) return;
+    ktParameter<double> shown = open;
+    if (!Trimmed(text).empty()) shown.SetValueOrExpression(GetNameSpace(), text);
+    end.SetShown(shown);
 }
 
 bool wgRivexParmsDlg::CheckBound(const char* control) {

@@ -42,6 +42,8 @@ private:
 
     void FillChoices();
     void ShowForDimension();
+    /// Leaves one alone whose text is as it was shown.
+    void SetBound(wgWindowEnd& end, const KTString& text, double open);
     bool CheckBound(const char* control);
     void FitOptionsToDimension();
 
@@ -49,6 +51,8 @@ private:
     int flags_;
     wgSolverParms parms_;
     wgRivexParms options_;
+    wgWindowEnd evstartBefore_{wgWindowEnd::kOpen};
+    wgWindowEnd evendBefore_{-wgWindowEnd::kOpen};
     KTString statementsBefore_;
 
     KTString evstartText_, evendText_;  // empty for an open end

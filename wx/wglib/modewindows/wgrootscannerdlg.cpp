@@ -1,10 +1,12 @@
 #include "wx/wglib/modewindows/wgrootscannerdlg.h"
 
+#include <wx/display.h>
 #include <wx/sizer.h>
 
 #include <algorithm>
 #include <cmath>
 
+#include "ui/toolkit/placement.h"
 #include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/modewindows/solverparmsdialogs.h"
@@ -127,15 +129,19 @@ void wgRootScannerDlg::OnCommand(wxWindow& control, const wxString& name, wxComm
 
 // The controls
 
-/// The rest of the window keeps its size.
+/// The rest of the window keeps its size, as far as the screen allows.
 void wgRootScannerDlg::ShowScanner() {
-    wxWindow& scanner = *FindChild("IDC_SCANNER");
-    const int spareHeight = IsShown() ? GetClientSize().y - GetSizer()->GetMinSize().y : 0, width = GetClientSize().x;
-    scanner.Show(settings_.showScanner);
+    constexpr int kFirstSpareHeight = 85, kTitleAndBorders = 45;
+    const int width = GetClientSize().x;
+    const int spareHeight = IsShown() ? GetClientSize().y - GetSizer()->GetMinSize().y : FromDIP(kFirstSpareHeight);
+    FindChild("IDC_SCANNER")->Show(settings_.showScanner);
+
     const wxSize least = GetSizer()->GetMinSize();
+    const int room = wxDisplay(this).GetClientArea().height - FromDIP(kTitleAndBorders) - least.y;
     SetMinClientSize(least);
-    SetClientSize(std::max(width, least.x), least.y + std::max(spareHeight, 0));
+    SetClientSize(std::max(width, least.x), least.y + std::max(std::min(spareHeight, room), 0));
     Layout();
+    if (IsShown()) ktCheckWindowOnScreen(this);
 }
 
 void wgRootScannerDlg::OnSolverChanged() {

@@ -19,7 +19,7 @@ void SetPolishMode(ktProjectNode& node, bool on) {
 
 void PublishPolishMode(ktProjectNode& node) {
     const auto set = [&node](bool on) { SetPolishMode(node, on); };
-    node.PublishFunction("analderivs_setpolishmode", set, "<internal use>");
+    node.PublishFunction("analderivs_setpolishmode", set, "( on ): internal use");
 }
 
 }  // namespace

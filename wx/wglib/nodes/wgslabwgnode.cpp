@@ -78,6 +78,18 @@ bool wgSlabWGNode::Copy() {
     return true;
 }
 
+/// Slices that used the slab of the node that was cut have kept it. It becomes the node's again.
+void wgSlabWGNode::OnPaste() {
+    auto* kept = wgClipBoard.size() == 1 ? dynamic_cast<wgSlabWG*>(wgClipBoard[1].original.get()) : nullptr;
+    if (!kept || kept->getOwnerNode() || kept->GetNameSpace() != GetNameSpace()) return;
+    const wgSlabRef pasted = slab_;
+    pasted->setOwnerNode(nullptr);
+    slab_ = wgSlabRef(kept);
+    slab_->SetMaterbase(pasted->materbase);
+    SetupAppObj(&pasted->getEventNode(), &slab_->getEventNode());
+    slab_->setOwnerNode(this);
+}
+
 void wgSlabWGNode::OnPublish() {
     const auto setDatabase = [this](const std::optional<KTString>& fileName) {
         SetMaterbaseFile(fileName.value_or(""));

@@ -20,6 +20,7 @@ public:
     bool WriteTB(TextBlock& block) override;
     void Prepare() override;
     bool Copy() override;
+    void OnPaste() override;
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     /// The database's file name as it was given; Prepare loads it.

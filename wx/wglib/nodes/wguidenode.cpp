@@ -174,6 +174,13 @@ RWGuide* RWGuideNode::GetGuide() const {
     return static_cast<RWGuide*>(WGuideNode::GetGuide());
 }
 
+bool RWGuideNode::Copy() {
+    GetGuide()->bringsSlabs = true;
+    const bool isCopied = WGuideNode::Copy();
+    GetGuide()->bringsSlabs = false;
+    return isCopied;
+}
+
 FWGuideNode::FWGuideNode(FWGuide* guide) : WGuideNode(guide ? guide : NewStepIndexFibre(), "fwguideNode") {}
 
 FWGuide* FWGuideNode::GetGuide() const {

@@ -57,6 +57,7 @@ class RWGuideNode : public WGuideNode {
 public:
     explicit RWGuideNode(RWGuide* guide = nullptr);
     RWGuide* GetGuide() const;
+    bool Copy() override;
 };
 
 class FWGuide;

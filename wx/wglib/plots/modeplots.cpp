@@ -11,6 +11,7 @@
 #include "ui/charts/maps/vzquadsashcanvas.h"
 #include "ui/charts/maps/vzvectorw.h"
 #include "ui/charts/windows/vzframe.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/guides/rwguide.h"
@@ -247,7 +248,6 @@ wxFrame* wgPlotModeVectors(const wgVMProfile& profile, wxWindow* parent, int cod
 
 wxFrame* wgPlotModeSections(const wgVMProfile& profile, wxWindow* parent, int code, const char* title,
                             const WGuide* guide) {
-    constexpr long kStyle = wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR;
     wgSampledField field = wgSampleField(profile, code);
     if (error) return nullptr;
 
@@ -256,7 +256,9 @@ wxFrame* wgPlotModeSections(const wgVMProfile& profile, wxWindow* parent, int co
     SetCoordinates(*chart, field.grid, "x/\\mm", "y/\\mm");
     chart->SetZTitle(ValueTitle(profile, code));
 
-    auto* frame = new wxFrame(parent, wxID_ANY, ToWx(TitleOrDefault(title)), wxDefaultPosition, wxDefaultSize, kStyle);
+    auto* frame = new wxFrame(parent, wxID_ANY, ToWx(TitleOrDefault(title)), wxDefaultPosition, wxDefaultSize,
+                              ktFrameStyle(parent));
+    frame->SetExtraStyle(frame->GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // else Escape would close the parent
     frame->SetClientSize(frame->FromDIP(wxSize(760, 600)));
     auto* canvas = new vzQuadSashCanvas(frame, wxID_ANY, wxDefaultPosition, frame->GetClientSize());
     if (canvas->CreateQuadSash(chart, true, false)) {

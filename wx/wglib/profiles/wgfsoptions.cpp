@@ -1,4 +1,5 @@
 #include "wx/wglib/profiles/wgfsoptions.h"
+#include "common/commands/valuelimits.h"
 
 KT_IMPLEMENT_CLASS(wgFSoptions, KTObject)
 
@@ -12,14 +13,14 @@ void wgFSoptions::OnPublish() {
     PublishVar("refindex", refindex, "[] rix of output medium");
     PublishVar("nxfft", nxfft, "[] size of fft, x-dirn");
     PublishVar("nyfft", nyfft, "[] size of fft, y-dirn");
-    PublishVar("scaletype", scaletype, "[] 0=NFscale, 1=NF res'n, 2=FFrange,3=FF res'n");
+    ktPublishInRange(*this, "scaletype", scaletype, {0, 3}, "[] 0=NFscale, 1=NF res'n, 2=FFrange,3=FF res'n");
     PublishVar("xscale", xscale, "[deg|um] x-scaling, defined by scaletype");
     PublishVar("yscale", yscale, "[deg|um] y-scaling, defined by scaletype");
     PublishVar("length", length, "[um] distance to projection plane");
     PublishVar("nffxsize", nffxsize, "[-] grid size of 2d output profile");
     PublishVar("nffysize", nffysize, "[-] grid size of 2d output profile");
-    PublishVar("projection", projection, "[-] 0=spherical 1=planar 2=k-space");
-    PublishVar("peakwidthtype", peakwidthtype, "[-] 0=FWHM 1=1/e Width 2=1/e2 Width");
+    ktPublishInRange(*this, "projection", projection, {0, 2}, "[-] 0=spherical 1=planar 2=k-space");
+    ktPublishInRange(*this, "peakwidthtype", peakwidthtype, {0, 2}, "[-] 0=FWHM 1=1/e Width 2=1/e2 Width");
     PublishVar("ffxmin", ffxmin, "[deg|um] profile xmin");
     PublishVar("ffxmax", ffxmax, "[deg|um] profile xmax");
     PublishVar("ffymin", ffymin, "[deg|um] profile ymin");

@@ -175,7 +175,7 @@ void wgRCalcEngine::FindModes(const wgRivexParms& options, const wgSolverParms& 
                               const wgFoundModeFn& onFound, wgEVsearchContext& context) {
     if (error) return;
     double high, low;
-    options.GetEvRange(high, low);
+    options.GetEvRange(high, low, parms.lambda);
     if (!(low < high)) return error.set("bad eff-index range in RIVEX options\n");
 
     const RunSignal run;
@@ -188,6 +188,7 @@ void wgRCalcEngine::FindModes(const wgRivexParms& options, const wgSolverParms& 
     if (error) return;
 
     if (WgSolverSettings.solverVerbosity > 2) lprintf("-----------------\n    begin scan.  \n-----------------\n");
-    high = std::min(high, wgEvToShown(evmax, parms.lambda) + 1e-6);
+    high = std::min(wgEvToShown(high, parms.lambda), wgEvToShown(evmax, parms.lambda) + 1e-6);
+    low = wgEvToShown(low, parms.lambda);
     if (high >= low) ModeScanner(source, parms, progress, onFound, context).Scan(high, low);
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
 #include "common/numbers/constants.h"
@@ -207,18 +207,20 @@ void MWGShape::OnPublish() {
     wgRegion::OnPublish();
     PublishVar("xposn", xposn, "[um] horizontal position, by xalign");
     PublishVar("yposn", yposn, "[um] vertical position, by yalign");
-    PublishVar("xalign", xalign, "horizontal alignment, 0 to 8");
-    PublishVar("yalign", yalign, "vertical alignment, 0 to 8");
+    ktPublishInRange(*this, "xalign", xalign, {0, 8}, "horizontal alignment, 0 to 8");
+    ktPublishInRange(*this, "yalign", yalign, {0, 8}, "vertical alignment, 0 to 8");
     PublishVar("rotationangle", placement.angle, "[deg] rotation, anticlockwise");
     PublishVar("nxhint", nxhint, "horizontal cuts for the structure generator");
     PublishVar("nyhint", nyhint, "vertical cuts for the structure generator");
-    PublishVar("transparencymode", transparencymode,
-               "0=opaque,1=incremental index,2=incremental composition,3=opaque index file,4=incremental index file,"
-               "5 and 6=as 3 and 4 with a radial profile");
-    PublishVar("profiletype", profiletype, "grading: 0=rectangular,1=circular,2=diffuse");
-    PublishVar("hfunctype", hfunctype, "horizontal grading function");
-    PublishVar("cfunctype", hfunctype, "circular grading function");
-    PublishVar("vfunctype", vfunctype, "vertical grading function");
+    ktPublishInRange(
+        *this, "transparencymode", transparencymode, {kOpaque, kIncrementalRadialProfile},
+        "0=opaque,1=incremental index,2=incremental composition,3=opaque index file,4=incremental index file,"
+        "5 and 6=as 3 and 4 with a radial profile");
+    ktPublishInRange(*this, "profiletype", profiletype, {kRectangular, kDiffuse},
+                     "grading: 0=rectangular,1=circular,2=diffuse");
+    ktPublishInRange(*this, "hfunctype", hfunctype, {0, 10}, "horizontal grading function");
+    ktPublishInRange(*this, "cfunctype", hfunctype, {0, 2}, "circular grading function");
+    ktPublishInRange(*this, "vfunctype", vfunctype, {0, 10}, "vertical grading function");
     PublishVar("hsigma", hsigma, "[um] horizontal sigma");
     PublishVar("csigma", hsigma, "[um] circular sigma");
     PublishVar("hdiffuseLen", hsigma, "[um] horizontal diffusion length");

@@ -357,7 +357,8 @@ void MWGuide::DeleteSelectionCommand() {
     const int countBefore = shapes.size();
     for (int n = countBefore; n >= 1; --n)
         if (shapes[n]->selected) shapes.erase(n);
-    if (shapes.size() != countBefore) wgAnnounceChange(*this);
+    if (shapes.size() == countBefore) return error.set("no shape is selected\n");
+    wgAnnounceChange(*this);
 }
 
 void MWGuide::OnPublish() {
@@ -376,5 +377,5 @@ void MWGuide::OnPublish() {
     PublishFunction("deleteshape", &MWGuide::DeleteShapeCommand, "(idx): delete a shape");
     PublishFunction("cloneshape", &MWGuide::CloneShapeCommand, "(idx): clone a shape");
     PublishFunction("ordershape", &MWGuide::OrderShapeCommand, "(oldidx,newidx): reorder a shape");
-    PublishFunction("deletesel", &MWGuide::DeleteSelectionCommand, ": delete selection");
+    PublishFunction("deletesel", &MWGuide::DeleteSelectionCommand, "(): delete selection");
 }

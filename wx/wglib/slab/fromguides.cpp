@@ -7,7 +7,7 @@
 #include "wx/wglib/slab/slabsolver.h"
 
 SlabLayer SlabLayer::From(const wgLayer& layer, double thickness) {
-    return {thickness, layer.eps.xx.real(), layer.eps.yy.real()};
+    return {thickness, layer.eps.xx.real(), layer.eps.yy.real(), layer.eps.zz.real()};
 }
 
 SlabWall SlabWall::From(const wgBCpars& condition) {

@@ -107,7 +107,7 @@ wgSwgModeR::wgSwgModeR(const SlabStack& slab, SlabPolarisation polarisation, dou
     : polarisation(polarisation), betaSquared(betaSquared) {
     layers.reserve(slab.layers.size());
     for (const SlabLayer& layer : slab.layers)
-        layers.push_back({GetThickness(), layer.eps1, layer.eps2, {layer.thickness, 0, {}, {}}});
+        layers.push_back({GetThickness(), layer.eps1, layer.eps2, layer.eps3, {layer.thickness, 0, {}, {}}});
 }
 
 bool makeSWGModeRecord(wgSwgModeR& record, SlabPolarisation polarisation, const SlabStack& slab, const wgEvswg& mode,

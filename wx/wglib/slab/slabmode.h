@@ -12,6 +12,7 @@ struct wgSwgModeR {
         double start = 0;  ///< the height of its bottom, um
         double eps1 = 1;
         double eps2 = 1;
+        double eps3 = 1;
         LayerField field;
     };
 

@@ -47,10 +47,9 @@ bool CheckLayers(const SlabStack& slab, SlabPolarisation polarisation) {
     const double largestEps = std::pow(1e9 / (slab.k0 * slab.GetThickness()), 2);
     const auto isSolvable = [&](const SlabLayer& layer) {
         if (layer.thickness == 0) return true;
-        if (!(std::abs(layer.waveEps1) < largestEps && std::abs(layer.waveEps2) < largestEps)) return false;
-        if (polarisation == SlabPolarisation::kTE) return true;
-        const bool hasCutOff = layer.waveEps1 == layer.waveEps2 || layer.waveEps1 * layer.waveEps2 > 0;
-        return hasCutOff && layer.eps1 * layer.eps2 > 0 && (layer.eps1 > 0 || !slab.IsPeriodic());
+        const double stretch = layer.Stretch(polarisation);
+        return std::abs(stretch * layer.CutOffEps(polarisation)) < largestEps && stretch > 0 &&
+               (layer.FluxWeight(polarisation) > 0 || !slab.IsPeriodic());
     };
     if (std::ranges::all_of(slab.layers, isSolvable)) return true;
     ReportMetals();

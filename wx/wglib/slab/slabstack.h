@@ -3,6 +3,7 @@
 // A slab as its solver sees it: plain numbers. In each layer the field f (E along the layers for TE, H for TM) obeys
 // f'' = -kappa^2 f; across an interface f and its flux f'/p are continuous.
 
+#include <optional>
 #include <vector>
 
 class wgBCpars;
@@ -11,7 +12,7 @@ class wgSlabWG;
 
 enum class SlabPolarisation { kTE = 1, kTM = 2 };
 
-/// Real permittivities; 1 is the component along the layers, 2 that across them.
+/// Real permittivities; 1 is the component along the layers, 2 that across them, and 3 that along the light's path.
 struct SlabLayer {
     /// At the wavelength that the layer was set to last.
     static SlabLayer From(const wgLayer& layer, double thickness);
@@ -19,17 +20,23 @@ struct SlabLayer {
     double thickness = 0;  ///< um
     double eps1 = 1;
     double eps2 = 1;
-    /// The pair that sets the wavenumber: the material's, or an effective permittivity, which may be negative.
-    double waveEps1 = eps1;
-    double waveEps2 = eps2;
+    double eps3 = eps1;
+    /// In place of the material's it decides where the field turns from oscillating to decaying. It may be negative.
+    std::optional<double> effectiveEps = std::nullopt;
 
+    /// At k0^2 times this beta squared, the field neither oscillates nor decays.
+    double CutOffEps(SlabPolarisation polarisation) const {
+        return effectiveEps.value_or(polarisation == SlabPolarisation::kTM ? eps2 : eps1);
+    }
+    double Stretch(SlabPolarisation polarisation) const {
+        return polarisation == SlabPolarisation::kTM ? eps3 / eps2 : 1;
+    }
     /// In 1/um^2: above 0 the field oscillates, below it decays.
     double KappaSquared(SlabPolarisation polarisation, double k0, double betaSquared) const {
-        const bool stretched = polarisation == SlabPolarisation::kTM && waveEps1 != waveEps2;
-        return k0 * k0 * waveEps1 - (stretched ? betaSquared * waveEps1 / waveEps2 : betaSquared);
+        return Stretch(polarisation) * (k0 * k0 * CutOffEps(polarisation) - betaSquared);
     }
     /// p
-    double FluxWeight(SlabPolarisation polarisation) const { return polarisation == SlabPolarisation::kTM ? eps1 : 1; }
+    double FluxWeight(SlabPolarisation polarisation) const { return polarisation == SlabPolarisation::kTM ? eps3 : 1; }
 
     bool operator==(const SlabLayer&) const = default;
 };

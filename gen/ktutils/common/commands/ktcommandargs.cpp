@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/ktnumeric.h"
@@ -44,7 +45,7 @@ const KTCommandArg& KTCommandArgList::operator[](int i) const {
     if (i >= 1 && i <= nargs()) return args_[i - 1];
     if (i < 1)
         CodeError("KTCommandArgList::operator[]", __FILE__, __LINE__);
-    else if (!error)
-        error.set("insufficient arguments\n");
+    else
+        ktRefuseCall("insufficient arguments");
     return kDefault;
 }

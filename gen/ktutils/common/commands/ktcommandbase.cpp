@@ -152,11 +152,12 @@ void KTCommandBase::DefineResult(const KTString& name, const KTString& source) {
 
 void KTCommandBase::SetParam(const KTString& path, const KTString& value) {
     Target target(*this, path);
-    if (target.IsFunction()) target.Call();
     if (error) return;
 
     KTCommandElt& element = target.element;
-    if (element.IsReadOnly())
+    if (target.IsFunction())
+        Report("\"%s\" is a function and takes no value\n", target.path);
+    else if (element.IsReadOnly())
         Report("\"%s\" is read only!\n", path);
     else if (element.getParent() && !element.IsKindOf(kTypeObject))
         element.getParent()->SetParam(element, value, path);
@@ -189,7 +190,7 @@ KTCommandElt KTCommandBase::getPublishedElt(const char* path, bool withDescripti
         root.Select(gvars_.at(first->name).element, first->indexCount, first->i, first->j);
         if (error) return {};
     }
-    if (!first->HasRest() || !root.getObject()) return root;
+    if (!first->HasRest()) return root;
 
     KTCommandElt member = root.getChildElt(first->rest, withDescription);
     if (member.IsEmpty()) return notFound();

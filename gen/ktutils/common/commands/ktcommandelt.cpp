@@ -3,10 +3,14 @@
 #include <cmath>
 #include <limits>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommandfunction.h"
+#include "common/commands/protectedpart.h"
 #include "common/commands/statementtext.h"
+#include "common/commands/valuelimits.h"
 #include "common/commands/visitvalue.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/parameters/expressionfault.h"
 #include "common/text/numbertext.h"
 #include "common/text/utf8.h"
 
@@ -57,9 +61,7 @@ public:
         if constexpr (ParameterValue<T>) {
             const KTString meant = WithoutQuotes(text);
             ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
-            if (!nameSpace) return target.SetValue(meant);
-            target.SetValueOrExpression(nameSpace, meant);
-            return true;
+            return nameSpace ? ktSetFromStatement(target, meant, nameSpace) : target.SetValue(meant);
         } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
             return StoreCharacters(target, WithoutQuotes(text));
         } else {
@@ -102,6 +104,19 @@ bool Store(const KTCommandElt& element, const Value& value) {
     });
 }
 
+/// False for an expression whose names may come later.
+template <class T>
+bool IsEvaluated(const T& value) {
+    if constexpr (ParameterValue<T>)
+        return value.GetFault().Empty();
+    else
+        return true;
+}
+
+bool IsQuery(const KTString& function) {
+    return function.View().starts_with("get") || function.Contains("copy");
+}
+
 void DeleteValue(void* value, int type) {
     const auto destroy = []<class T>(T& owned) {
         if constexpr (std::same_as<T, CharArray>)
@@ -111,6 +126,15 @@ void DeleteValue(void* value, int type) {
         return true;
     };
     if (!VisitValue(value, type, destroy)) CodeError("KTCommandElt::unalloc", __FILE__, __LINE__);
+}
+
+/// Completes the message about a call with the arguments that help shows.
+void ShowUsage(const KTCommandElt& function) {
+    const std::string_view description = function.getDescription();
+    const std::string_view arguments =
+        description.starts_with('(') ? description.substr(0, description.find(':')) : "()";
+    const KTString reason = Trimmed(error.chars(true));
+    error.set("%s: %s%s\n", reason.Chars(), function.getName().Chars(), KTString(arguments).Chars());
 }
 
 KTString DescribeType(const KTCommandElt& element) {
@@ -183,8 +207,13 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
         CodeError("KTCommandElt::ExecuteFn", __FILE__, __LINE__);
         return *this;
     }
+    if (publisherData_ == kProtectedPart && !IsQuery(name_)) {
+        error.set("\"%s\" would change something that is read only!\n", name_.Chars());
+        return {};
+    }
     KTCommandElt result;
     static_cast<const KTCommandFNClass*>(getScalarPtr())->Resolve(result, fnOwner_, argText, publisherData_);
+    if (error.code == kErrorRefusedCall) ShowUsage(*this);
     // The function's object may be a temporary, and the result a part of it.
     if (!result.IsEmpty()) result.holders_.insert(result.holders_.end(), holders_.begin(), holders_.end());
     return result;
@@ -223,6 +252,21 @@ KTString GetInfoString(const KTCommandElt& element) {
 }
 
 void AssignOrReport(KTCommandElt& element, const char* value, const char* path) {
-    if (!element.SetVal(value))
+    const auto assign = [&] {
+        if (element.SetVal(value)) return true;
         error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+        return false;
+    };
+    const ktLimits* limits = ktFindLimits(element.getPublisherData());
+    if (!limits || element.getNdims() != 0) return void(assign());
+    VisitValue(element.getScalarPtr(), element.getType(), [&]<class T>(T& target) {
+        if constexpr (std::is_arithmetic_v<T> || std::convertible_to<T, double>) {
+            const T before = target;
+            if (!assign() || limits->Admit(target) || !IsEvaluated(target)) return true;
+            target = before;
+            error.set("\"%s\" must be %s, not %s\n", Excerpt(path).Chars(), limits->Describe().Chars(),
+                      Excerpt(Trimmed(TextView(value))).Chars());
+        }
+        return true;
+    });
 }

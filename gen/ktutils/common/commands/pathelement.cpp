@@ -1,8 +1,9 @@
 #include "common/commands/pathelement.h"
 
+#include <charconv>
+
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "common/text/numbertext.h"
 
 namespace {
 
@@ -12,6 +13,11 @@ constexpr std::string_view kEndsOfName = "([.";
 bool Refuse(const char* reason) {
     error.set("parse error: %s\n", reason);
     return false;
+}
+
+bool ReadWhole(std::string_view digits, int& number) {
+    const auto [end, failure] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    return failure == std::errc() && end == digits.data() + digits.size();
 }
 
 // These two take the group at the front of `text` off it.
@@ -34,9 +40,7 @@ bool TakeIndex(std::string_view& text, PathElement& element) {
 
     int& index = element.indexCount++ == 0 ? element.i : element.j;
     const std::string_view number = Trimmed(text.substr(1, closing - 1));
-    int failed = 0;
-    if (!number.empty()) index = atoI(number, failed);
-    if (failed) return Refuse("index not a number?");
+    if (!number.empty() && !ReadWhole(number, index)) return Refuse("index not a number?");
     text.remove_prefix(closing + 1);
     return true;
 }
@@ -55,7 +59,10 @@ std::optional<PathElement> PathElement::Parse(const char* path) {
     while (!text.empty() && text.front() != '.') {
         const bool parsed = text.front() == '(' ? TakeArguments(text, element) : TakeIndex(text, element);
         if (!parsed) return std::nullopt;
-        text.remove_prefix(LengthOfName(text));
+        text = text.substr(std::min(text.find_first_not_of(' '), text.size()));
+        if (LengthOfName(text) == 0) continue;
+        error.set("parse error: \"%s\" behind a bracket?\n", Excerpt(text).Chars());
+        return std::nullopt;
     }
     if (!text.empty()) element.rest = text.data() + 1;
     return element;

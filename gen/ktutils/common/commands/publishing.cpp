@@ -177,8 +177,10 @@ KTCommandElt PublishQuery::Describe(const Member& member) const {
     element.publisherData_ = member.publisherData;
     element.memSize_ = member.memSize;
     element.KeepAlive(member.holder);
-    if (withDescription_) {
+    // A function needs it when it is called with wrong arguments.
+    if (withDescription_ || dynamic_cast<const KTCommandFNClass*>(&member.container))
         element.description_ = member.description;
+    if (withDescription_) {
         element.insertFnName_ = member.insertFnName;
         element.removeFnName_ = member.removeFnName;
         element.extraText_ = member.extraText;

@@ -28,13 +28,17 @@ bool Widen(To& out, const From& value) {
 template <class T>
 KTString TextOf(const T& value) {
     if constexpr (ParameterValue<T>)
-        return value.GetExpression();
+        return value.GetExactText();
     else if constexpr (std::same_as<T, KTObject>)
         return "";
     else if constexpr (std::same_as<T, CharArray>)
         return value.characters;
     else if constexpr (std::same_as<T, KTString>)
         return value;
+    else if constexpr (std::same_as<T, std::complex<double>>)
+        return "(" + TextOf(value.real()) + "," + TextOf(value.imag()) + ")";
+    else if constexpr (std::floating_point<T>)
+        return LosslessText(value, std::same_as<T, float> ? "%g" : "%.16lg");
     else
         return numtoA(value);
 }

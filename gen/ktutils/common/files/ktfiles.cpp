@@ -25,12 +25,16 @@ constexpr std::size_t kChunkSize = 64 * 1024;
 /// Strings and buffers count their bytes in an int.
 constexpr std::size_t kMaxFileSize = std::numeric_limits<int>::max() - 1;
 
-/// fopen, which would also open a folder.
-FilePtr OpenFile(const char* path, const char* mode) {
-    FilePtr file(std::fopen(sNativePath(path), mode));
+/// Asked by name, since opening a pipe would wait for its other end. 0 when nothing has the name.
+mode_t KindOfFile(const char* nativePath) {
     struct stat status;
-    if (file && fstat(fileno(file.get()), &status) == 0 && S_ISDIR(status.st_mode)) return nullptr;
-    return file;
+    return stat(nativePath, &status) == 0 ? status.st_mode & S_IFMT : 0;
+}
+
+FilePtr OpenFile(const char* path, const char* mode) {
+    const KTString native = sNativePath(path);
+    if (*mode == 'r' && KindOfFile(native) != S_IFREG) return nullptr;
+    return FilePtr(std::fopen(native, mode));
 }
 
 FilePtr OpenOrRecord(const char* path, const char* mode) {
@@ -86,10 +90,20 @@ bool JoinFiles(std::initializer_list<const char*> sources, const char* to) {
     return target.Commit();
 }
 
+/// For mkstemp and mkdtemp.
+std::string TemporaryPattern(const char* prefix) {
+    constexpr std::size_t kMaxPrefixLength = 100;
+    std::string name(Utf8Prefix(TextView(prefix), kMaxPrefixLength));
+    std::erase_if(name, [](char c) { return c == '/' || c == '\\'; });
+    return sJoinPath(ktGetTempFolder(), name + "XXXXXX").Str();
+}
+
 }  // namespace
 
 void RecordOpenFailure(const char* path) {
     error.append("Failed to open file \"%s\"\n", Excerpt(path).Chars());
+    const mode_t kind = KindOfFile(sNativePath(path));
+    if (kind != 0 && kind != S_IFREG && kind != S_IFDIR) error.append("It is no ordinary file\n");
     if (OpenFile(path, "rb")) error.append("File was read only?\n");
     error.code = kErrorFileOpen;
 }
@@ -109,13 +123,17 @@ FILE* efopensuffix(const char* name, const char* mode, const char* suffix) {
     return efopen(sAddSuffix(name, suffix), mode);
 }
 
+FilePtr ktOpenBinaryFile(const char* path) {
+    return OpenFile(path, "rbe");
+}
+
 std::optional<std::string> ReadBinaryFile(const char* path) {
     const FilePtr file = OpenOrRecord(path, "rb");
     if (!file) return std::nullopt;
     struct stat status;
     if (fstat(fileno(file.get()), &status) != 0) return RecordReadFailure(path, errno);
 
-    // One read for an ordinary file; pipes and the system's own files do not tell their size.
+    // One read is enough for most; the system's own files do not tell their size.
     std::string bytes;
     for (std::size_t wanted = status.st_size + 1; !std::feof(file.get()); wanted = kChunkSize) {
         const std::size_t had = bytes.size();
@@ -211,12 +229,14 @@ KTString ktGetTempFolder() {
 }
 
 KTString ktGetTempFileName(const char* prefix) {
-    constexpr std::size_t kMaxPrefixLength = 100;
-    std::string name(Utf8Prefix(TextView(prefix), kMaxPrefixLength));
-    std::erase_if(name, [](char c) { return c == '/' || c == '\\'; });
-    std::string path = sJoinPath(ktGetTempFolder(), name + "XXXXXX").Str();
+    std::string path = TemporaryPattern(prefix);
     const int descriptor = mkstemp(path.data());
     if (descriptor < 0) return "";
     close(descriptor);
     return path;
+}
+
+KTString ktMakeTempFolder(const char* prefix) {
+    std::string path = TemporaryPattern(prefix);
+    return mkdtemp(path.data()) ? KTString(path) : KTString("");
 }

@@ -16,11 +16,16 @@ struct FileCloser {
 /// Closes its file: `FilePtr file(efopen(path, "r"));`
 using FilePtr = std::unique_ptr<FILE, FileCloser>;
 
+// Only regular files are read, since a pipe or device could keep the program waiting for ever.
+
 /// fopen that records a failure in `error`, and opens nothing while an error is pending. In the modes "r" and "rt" the
 /// stream delivers the text as ReadTextFile does.
 FILE* efopen(const char* path, const char* mode);
 /// efopen of the name with its suffix replaced.
 FILE* efopensuffix(const char* name, const char* mode, const char* suffix);
+
+/// Null when it cannot be read; nothing is reported.
+FilePtr ktOpenBinaryFile(const char* path);
 
 /// Records in `error` that the file could not be opened, as efopen does.
 void RecordOpenFailure(const char* path);
@@ -52,3 +57,5 @@ long ktFileModDate(const char* path);
 KTString ktGetTempFolder();
 /// Creates an empty file in the temporary folder that only the user can read. Empty when that fails.
 KTString ktGetTempFileName(const char* prefix);
+/// Creates a folder in the temporary folder that only the user can enter. Empty when that fails.
+KTString ktMakeTempFolder(const char* prefix);

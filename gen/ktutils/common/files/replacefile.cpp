@@ -39,6 +39,16 @@ void TakeOwnerAndMode(int descriptor, const struct stat& old) {
     fchmod(descriptor, old.st_mode & ALLPERMS);
 }
 
+/// A device or pipe; null for a pipe that nobody reads, where fopen would wait for ever.
+FilePtr OpenDirectly(const char* path) {
+    const int descriptor = open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    if (descriptor < 0) return nullptr;
+    fcntl(descriptor, F_SETFL, 0);  // the writing itself may wait for the reader
+    FilePtr stream(fdopen(descriptor, "wb"));
+    if (!stream) close(descriptor);
+    return stream;
+}
+
 /// Makes a renaming in the folder survive a power cut.
 void SyncFolder(const fs::path& folder) {
     const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -65,7 +75,7 @@ bool FileReplacement::Open() {
     const bool exists = stat(native, &old) == 0;
     if (!exists && errno != ENOENT) return false;
     if (exists && !S_ISREG(old.st_mode)) {
-        stream_.reset(std::fopen(native, "wbe"));
+        stream_ = OpenDirectly(native);
         return stream_ != nullptr;
     }
     // Renaming would get round the protection of a read-only file.

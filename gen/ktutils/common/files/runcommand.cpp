@@ -50,15 +50,30 @@ struct SpawnSettings {
     posix_spawnattr_t attributes;
 };
 
+/// Ours, but without those that are set anew.
+std::vector<char*> EnvironmentWith(const std::vector<KTString>& variables) {
+    std::vector<char*> environment;
+    for (const KTString& variable : variables) environment.push_back(const_cast<char*>(variable.Chars()));
+    for (char** own = environ; *own; ++own) {
+        const std::string_view name(*own, std::strcspn(*own, "=") + 1);
+        if (std::ranges::none_of(variables, [&](const KTString& each) { return each.View().starts_with(name); }))
+            environment.push_back(*own);
+    }
+    environment.push_back(nullptr);
+    return environment;
+}
+
 std::unique_ptr<ChildProcess> Spawn(const KTString& program, const std::vector<KTString>& arguments, ProcessGroup group,
-                                    const ChildOutput* output = nullptr) {
+                                    const ChildOutput* output = nullptr, const std::vector<KTString>& variables = {}) {
     std::vector<char*> argv{const_cast<char*>(program.Chars())};
     for (const KTString& argument : arguments) argv.push_back(const_cast<char*>(argument.Chars()));
     argv.push_back(nullptr);
+    std::vector<char*> environment = EnvironmentWith(variables);
 
     const SpawnSettings settings(group, output);
     pid_t id;
-    if (posix_spawnp(&id, program, &settings.files, &settings.attributes, argv.data(), environ) != 0) return nullptr;
+    if (posix_spawnp(&id, program, &settings.files, &settings.attributes, argv.data(), environment.data()) != 0)
+        return nullptr;
     return std::make_unique<ChildProcess>(id);
 }
 
@@ -121,8 +136,8 @@ std::string ChildOutput::Take(bool toEnd) {
 }
 
 std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments,
-                                           const ChildOutput* output) {
-    return Spawn(program, arguments, ProcessGroup::own, output);
+                                           const ChildOutput* output, const std::vector<KTString>& variables) {
+    return Spawn(program, arguments, ProcessGroup::own, output, variables);
 }
 
 int ktRunCommand(const KTString& program, const KTString& arguments, bool wait) {

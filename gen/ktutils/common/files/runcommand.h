@@ -48,9 +48,11 @@ private:
 };
 
 /// Starts the program, looked for along PATH, without a shell and in a process group of its own. It inherits only the
-/// three standard streams, unless `output` takes the place of the last two. Null when it cannot be started.
+/// three standard streams, unless `output` takes the place of the last two, and our environment with the given
+/// "NAME=value" in front. Null when it cannot be started.
 std::unique_ptr<ChildProcess> ktRunCommand(const KTString& program, const std::vector<KTString>& arguments,
-                                           const ChildOutput* output = nullptr);
+                                           const ChildOutput* output = nullptr,
+                                           const std::vector<KTString>& variables = {});
 
 /// With `wait`: runs "program arguments" through the shell (so never pass it text from outside) and returns the exit
 /// status. Without: starts the program with `arguments` as its one argument; 0 when it started, else 1.

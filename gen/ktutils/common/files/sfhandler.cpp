@@ -83,8 +83,8 @@ void WriteText(FILE* file, TextView text) {
     std::fwrite(text.data(), 1, text.size(), file);
 }
 
-void WriteRecord(FILE* sideFile, const char* storageName, const KTString& id, FILE* data) {
-    const long size = SizeOf(data);
+/// From the position of `data` on.
+void WriteRecord(FILE* sideFile, const char* storageName, const KTString& id, FILE* data, long size) {
     if (size <= 0) return;
     if (!std::in_range<std::int32_t>(size)) {
         error.set("The state \"%s\" is too large to be saved (2 GB or more)\n", Excerpt(id).Chars());
@@ -127,26 +127,36 @@ std::optional<RecordHeader> ReadRecordHeader(FILE* file, long fileSize) {
     return RecordHeader{ToUtf8(*storageName), ToUtf8(*id), *dataSize};
 }
 
-/// The cache file gets all of the data or stays empty.
-void ExtractData(FILE* sideFile, long size, const KTString& cacheFile) {
+std::shared_ptr<FILE> Duplicate(FILE* file) {
+    const int descriptor = fcntl(fileno(file), F_DUPFD_CLOEXEC, 0);
+    if (descriptor < 0) return nullptr;
+    return {fdopen(descriptor, "rb"), [](FILE* copy) {
+                if (copy) std::fclose(copy);
+            }};
+}
+
+/// The cache file gets all of the data or stays empty. False when that is the fault of the cache folder.
+bool ExtractData(FILE* sideFile, long size, const KTString& cacheFile) {
     if (cacheFile.Empty()) {
         wlprintf("***WARNING*** could not create temp file");
         wlprintf("State not loaded\n");
-        return;
+        return false;
     }
     FilePtr target(std::fopen(cacheFile, "wb"));
     if (!target) {
         wlprintf("***WARNING*** could not open temp file \n%s\nState not loaded\n", cacheFile.Chars());
-        return;
+        return false;
     }
     const bool copied = std::cmp_equal(ktCopyBytes(sideFile, target.get(), size), size);
-    if (std::fclose(target.release()) == 0 && copied) return;
+    if (std::fclose(target.release()) == 0 && copied) return true;
 
     std::ignore = truncate(cacheFile, 0);
-    if (std::feof(sideFile))
+    const bool isCut = std::feof(sideFile);
+    if (isCut)
         wlprintf("unexpected end of file\n");
     else
         wlprintf("***WARNING*** could not write temp file \n%s\nState not loaded\n", cacheFile.Chars());
+    return isCut;
 }
 
 }  // namespace
@@ -170,9 +180,11 @@ SFHandler& SFHandler::operator=(const SFHandler& other) {
     if (this == &other || !RequireRoot("SFHandler::Copy")) return *this;
     DeleteOwnFiles();
     for (const SubFile& original : other.subFiles_) {
-        SubFile& copy = subFiles_.emplace_back(SubFile{original.id, "", original.inUse});
+        SubFile& copy =
+            subFiles_.emplace_back(SubFile{original.id, "", original.inUse, original.isComplete, original.unread});
         if (!ktFileExists(original.fileName) || ktCopyFile(original.fileName, CacheFileOf(copy))) continue;
         wlprintf("***WARNING*** could not copy state file \n%s\n", original.fileName.Chars());
+        copy.isComplete = false;
     }
     return *this;
 }
@@ -227,13 +239,27 @@ const KTString& SFHandler::CacheFileOf(SubFile& subFile) const {
     return subFile.fileName;
 }
 
-const char* SFHandler::RegisterSFHandle(const char* name) {
+SFHandler::SubFile& SFHandler::FindOrAdd(const char* name) {
     const KTString id = getFullID(name);
     std::list<SubFile>& subFiles = getRoot().subFiles_;
-    auto subFile = std::ranges::find(subFiles, id, &SubFile::id);
-    if (subFile == subFiles.end()) subFile = subFiles.insert(subFile, SubFile{id, ""});
-    subFile->inUse = true;
-    return CacheFileOf(*subFile);
+    const auto known = std::ranges::find(subFiles, id, &SubFile::id);
+    return known != subFiles.end() ? *known : subFiles.emplace_back(SubFile{id, ""});
+}
+
+const char* SFHandler::RegisterSFHandle(const char* name) {
+    SubFile& subFile = FindOrAdd(name);
+    subFile.inUse = true;
+    return CacheFileOf(subFile);
+}
+
+void SFHandler::SetWritten(const char* name, bool succeeded) {
+    SubFile& subFile = FindOrAdd(name);
+    subFile.isComplete = succeeded;
+    subFile.unread.reset();
+}
+
+bool SFHandler::IsComplete() const {
+    return std::ranges::all_of(subFiles_, [](const SubFile& subFile) { return !subFile.inUse || subFile.isComplete; });
 }
 
 void SFHandler::ReleaseSFHandle(const char* name) {
@@ -243,8 +269,8 @@ void SFHandler::ReleaseSFHandle(const char* name) {
 
 void SFHandler::DeleteSFHandle(const char* name) {
     getRoot().subFiles_.remove_if([&](const SubFile& subFile) {
-        if (subFile.fileName.Empty() || !Selects(name, subFile)) return false;
-        unlink(subFile.fileName);
+        if (subFile.unread || !Selects(name, subFile)) return false;
+        if (!subFile.fileName.Empty()) unlink(subFile.fileName);
         return true;
     });
 }
@@ -266,8 +292,16 @@ void SFHandler::StoreSFiles(FILE* sideFile, const char* storageName) {
     for (const SubFile& subFile : subFiles_) {
         if (error) return;
         if (!subFile.inUse) continue;
-        if (const FilePtr data{std::fopen(subFile.fileName, "rb")})
-            WriteRecord(sideFile, storageName, subFile.id, data.get());
+        if (subFile.unread) {
+            const auto& [source, start, size] = *subFile.unread;
+            std::fseek(source.get(), start, SEEK_SET);
+            WriteRecord(sideFile, storageName, subFile.id, source.get(), size);
+        } else if (!subFile.isComplete) {
+            error.set("The state \"%s\" could not be written to the cache folder\n", Excerpt(subFile.id).Chars());
+            error.code = kErrorStateLost;
+        } else if (const FilePtr data{std::fopen(subFile.fileName, "rb")}) {
+            WriteRecord(sideFile, storageName, subFile.id, data.get(), SizeOf(data.get()));
+        }
     }
 }
 
@@ -276,6 +310,7 @@ void SFHandler::ExtractSFiles(FILE* sideFile, const char* storageName) {
     DeleteOwnFiles();
     storageName_ = storageName;
 
+    std::shared_ptr<FILE> unreadSource;
     const long fileSize = SizeOf(sideFile);
     for (long next = 0; next < fileSize && !error;) {
         std::fseek(sideFile, next, SEEK_SET);
@@ -286,7 +321,11 @@ void SFHandler::ExtractSFiles(FILE* sideFile, const char* storageName) {
         }
         next = std::ftell(sideFile) + record->dataSize;
         if (record->storageName != storageName_ || record->dataSize == 0) continue;
-        ExtractData(sideFile, record->dataSize, CacheFileOf(subFiles_.emplace_back(SubFile{record->id, ""})));
+        SubFile& subFile = subFiles_.emplace_back(SubFile{record->id, ""});
+        const long start = std::ftell(sideFile);
+        if (ExtractData(sideFile, record->dataSize, CacheFileOf(subFile))) continue;
+        if (!unreadSource) unreadSource = Duplicate(sideFile);
+        if (unreadSource) subFile.unread = {unreadSource, start, record->dataSize};
     }
 }
 

@@ -4,8 +4,13 @@
 
 #include <cstdio>
 #include <list>
+#include <memory>
+#include <optional>
 #include <set>
 #include <vector>
+
+/// An error code: a calculated result could not be stored; all else can.
+inline constexpr int kErrorStateLost = 505;
 
 /// Keeps the binary sub-files of an object in the cache folder, and packs them into a project's side file.
 ///
@@ -33,19 +38,34 @@ public:
     /// Null as for ReleaseSFHandle.
     void DeleteSFHandle(const char* name);
     void DeleteAll();
+    /// Tells that a sub-file was written, or that it lacks what cannot be computed again: StoreSFiles then fails.
+    void SetWritten(const char* name, bool succeeded);
+    /// False when a sub-file lacks what it should hold.
+    bool IsComplete() const;
 
-    /// Appends a record for each sub-file that is in use and not empty. A failure is in `error`.
+    /// Appends a record for each sub-file that is in use and not empty. A failure is in `error`, with the code
+    /// kErrorStateLost when it lies in the cache folder.
     void StoreSFiles(FILE* sideFile, const char* storageName);
-    /// Replaces all sub-files by those stored under the name. Damage is reported in the warnings window.
+    /// Replaces all sub-files by those stored under the name. Damage is reported in the warnings window. What the cache
+    /// folder has no room for is not there to read, but will be stored again.
     void ExtractSFiles(FILE* sideFile, const char* storageName);
     /// Those of the records up to the first damaged one.
     static std::set<KTString> StorageNamesIn(FILE* sideFile);
 
 private:
+    /// The data of a record that the cache folder had no room for. The stream keeps a side file alive that is replaced.
+    struct Record {
+        std::shared_ptr<FILE> sideFile;
+        long start = 0;
+        long size = 0;
+    };
+
     struct SubFile {
         KTString id;
         KTString fileName;  ///< empty until it is made
         bool inUse = true;
+        bool isComplete = true;          ///< false when its object has more to store
+        std::optional<Record> unread{};  ///< what it would hold
     };
 
     SFHandler& getRoot();
@@ -53,6 +73,7 @@ private:
     bool RequireRoot(const char* operation) const;
     bool Selects(const char* name, const SubFile& subFile) const;
     const KTString& CacheFileOf(SubFile& subFile) const;
+    SubFile& FindOrAdd(const char* name);
     void DeleteOwnFiles();
 
     SFHandler* parent_ = nullptr;

@@ -4,10 +4,12 @@
 #include <numbers>
 #include <ranges>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
+#include "common/parameters/changevalue.h"
 
 KT_IMPLEMENT_CLASS(KTPolygon, KTShape)
 KT_IMPLEMENT_CLASS(KTRegularPolygon, KTShape)
@@ -100,9 +102,9 @@ Point MitreShift(const Point& toPrevious, const Point& toNext) {
 
 /// The one argument of a call, if it lies in 1..last.
 std::optional<int> PositionArgument(const KTCommandArgList& call, int last) {
-    if (call.nargs() != 1) return std::nullopt;
+    if (!ktCheckCount(call, 1)) return std::nullopt;
     const int position = call[1].to_int();
-    return !error && position >= 1 && position <= last ? std::optional(position) : std::nullopt;
+    return !error && CheckRange(1, last, position) ? std::optional(position) : std::nullopt;
 }
 
 }  // namespace
@@ -222,7 +224,10 @@ void KTPolygon::setSize(double width, double height) {
     const RectT<double> box = getBoundingRect();
     const double xScale = DoublesAreEqual(box.left, box.right) ? 1 : width / box.Width();
     const double yScale = DoublesAreEqual(box.bottom, box.top) ? 1 : height / box.Height();
-    for (CMDPoint& vertex : plist) vertex.SetPoint({vertex.x * xScale, vertex.y * yScale});
+    for (CMDPoint& vertex : plist) {
+        ktChangeValue(vertex.x, vertex.x * xScale);
+        ktChangeValue(vertex.y, vertex.y * yScale);
+    }
 }
 
 void KTPolygon::Expand(double d) {
@@ -356,8 +361,8 @@ double KTRegularPolygon::GetMinLinearDimension() const {
 }
 
 void KTRegularPolygon::setSize(double w, double h) {
-    width = w;
-    height = h;
+    ktChangeValue(width, w);
+    ktChangeValue(height, h);
 }
 
 void KTRegularPolygon::Expand(double d) {
@@ -387,7 +392,7 @@ void KTRegularPolygon::OnPublish() {
     PublishVar("width", width, "width of regular polygon in " + ktMicronsString);
     PublishVar("height", height, "height of regular polygon in " + ktMicronsString);
     const auto setCount = [this](KTCommandArgList& call) {
-        if (call.nargs() != 1) return;
+        if (!ktCheckCount(call, 1)) return;
         const int n = call[1].to_int();
         if (!error) setNumVertices(n);
     };

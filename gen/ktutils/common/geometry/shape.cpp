@@ -1,5 +1,6 @@
 #include "common/geometry/shape.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
@@ -52,7 +53,7 @@ void KTShape::OnPublish() {
     KTObject::OnPublish();
     PublishVar("type", type, "type of shape", kReadOnly);
     const auto resize = [this](KTCommandArgList& call) {
-        if (call.nargs() != 2) return;
+        if (!ktCheckCount(call, 2)) return;
         const double width = call[1].to_double();
         const double height = call[2].to_double();
         if (!error) setSize(width, height);

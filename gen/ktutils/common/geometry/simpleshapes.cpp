@@ -7,6 +7,7 @@
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
+#include "common/parameters/changevalue.h"
 
 KT_IMPLEMENT_CLASS(KTRectangle, KTShape)
 KT_IMPLEMENT_CLASS(KTEllipse, KTShape)
@@ -92,8 +93,8 @@ double KTCentredShape::GetMinLinearDimension() const {
 }
 
 void KTCentredShape::setSize(double w, double h) {
-    width = w;
-    height = h;
+    ktChangeValue(width, w);
+    ktChangeValue(height, h);
 }
 
 void KTCentredShape::Expand(double d) {

@@ -41,12 +41,16 @@ void Materbase::UnRef() {
     if (--refCount <= 0) delete this;
 }
 
-bool Materbase::HasFileChanged() const {
-    return ktFileModDate(fileName) != fileDate;
+bool Materbase::NeedsReading() const {
+    return !complete_ || ktFileModDate(fileName) != fileDate;
 }
 
 MaterB* Materbase::MaterHandle(const char* name, bool report) const {
     const KTString key = MaterialNamePart(name);
+    if (report && !complete_) {
+        error.append("The material file \"%s\" has an error and was not read to its end.\n", fileName.Chars());
+        return nullptr;
+    }
     if (const auto found = byName_.find(key); found != byName_.end()) return found->second.get();
     if (report)
         error.append(" Error:\n Material \"%s\" not found in\n database \"%s\" ", key.Chars(), fileName.Chars());

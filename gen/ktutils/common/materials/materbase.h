@@ -23,11 +23,13 @@ public:
     void Ref() { ++refCount; }
     /// The last one deletes the database.
     void UnRef();
-    bool HasFileChanged() const;
+    /// The file has changed, or did not read to its end the last time.
+    bool NeedsReading() const;
     /// Of the file as it was loaded.
     long GetFileDate() const { return fileDate; }
 
-    /// The material of a text such as "GaAs" or "GaAs(0.3)". Null when there is none, with `report` also an error.
+    /// The material of a text such as "GaAs" or "GaAs(0.3)". Null when there is none. With `report` that is also an
+    /// error, and so is a file that has not been read to its end: it is for calculations.
     MaterB* MaterHandle(const char* name, bool report) const;
     /// The block's signature and name, a line end, and its words with a blank behind each. Null when there is none,
     /// which is no error.

@@ -11,6 +11,7 @@
 #include <iostream>
 #include <utility>
 
+#include "common/network/peerowner.h"
 #include "common/text/utf8.h"
 
 using namespace std::chrono_literals;
@@ -27,6 +28,7 @@ public:
     static Endpoint Local(const Socket& socket) { return {socket, getsockname}; }
     static Endpoint Peer(const Socket& socket) { return {socket, getpeername}; }
 
+    const sockaddr_in& Address() const { return address_; }
     std::uint32_t Host() const { return ntohl(address_.sin_addr.s_addr); }
     int Port() const { return ntohs(address_.sin_port); }
     bool IsLoopback() const { return Host() >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET; }
@@ -47,6 +49,11 @@ private:
 /// A client that asks for this machine by its name reaches 127.0.1.1 but comes from 127.0.0.1.
 bool IsOnThisMachine(const Endpoint& peer, const Endpoint& local) {
     return (peer.IsLoopback() && local.IsLoopback()) || peer.Host() == local.Host();
+}
+
+/// A statement can do whatever this program's user may do, so nobody else may send one.
+bool IsOfThisUser(const Endpoint& peer, const Endpoint& local) {
+    return ktFindPeerOwner(local.Address(), peer.Address()) == geteuid();
 }
 
 bool Bind(const Socket& socket, int port) {
@@ -142,8 +149,8 @@ bool Server::AcceptClient(Socket::Timeout timeout) {
 
     const Endpoint local = Endpoint::Local(socket);
     const Endpoint peer = Endpoint::Peer(socket);
-    if (!IsOnThisMachine(peer, local)) {
-        std::clog << "unauthorised connection attempted" << std::endl;
+    if (!IsOnThisMachine(peer, local) || !IsOfThisUser(peer, local)) {
+        std::clog << "unauthorised connection attempted from " << peer << std::endl;
         return false;
     }
     client_ = FramedConnection(std::move(socket));

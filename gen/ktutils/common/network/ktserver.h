@@ -4,7 +4,8 @@
 
 #include "common/network/framedconnection.h"
 
-/// The listening side of the command protocol. It serves one client at a time, and only clients on this machine.
+/// The listening side of the command protocol. It serves one client at a time, and only clients of the user who runs
+/// this program, on this machine.
 /// Progress is told to std::clog and failures to std::cerr.
 class Server {
 public:

@@ -3,6 +3,7 @@
 #include <xxhash.h>
 
 #include <bit>
+#include <new>
 
 #include "common/errors/kterror.h"
 #include "common/objects/statefile.h"
@@ -163,7 +164,11 @@ bool Updatable::LoadResults(const StateFile& file, const CheckSum& inputs) {
 
 bool Updatable::Evaluate(const CheckSum& inputs) {
     evalCsum = inputs;
-    OnEvaluate();
+    try {
+        OnEvaluate();
+    } catch (const std::bad_alloc&) {
+        error.set("Out of memory\n");
+    }
     evalCsum = {};
     stateModified = true;
     sum = error ? CheckSum() : inputs;

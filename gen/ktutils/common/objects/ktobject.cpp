@@ -49,7 +49,7 @@ bool KTObject::LoadState() {
 }
 
 bool KTObject::SaveState() {
-    return !SFHandler::getCacheDir().Empty() && StateFile(*this).Save(CheckSum());
+    return StateFile(*this).Save(CheckSum());
 }
 
 void KTObject::ResetTop() {

@@ -64,6 +64,13 @@ std::optional<CheckSum> StateFile::Load(const std::optional<CheckSum>& required)
 }
 
 bool StateFile::Write(const CheckSum& inputs) const {
+    if (!WriteWhole(inputs)) return false;
+    object_.sfHandler->SetWritten(object_.sfHandle.c_str(), true);
+    return true;
+}
+
+bool StateFile::WriteWhole(const CheckSum& inputs) const {
+    if (!HasPath()) return false;
     FilePtr file(std::fopen(path_.c_str(), "wb"));
     if (!file) {
         wlprintf("could not open state file \n%s\n", path_.c_str());
@@ -85,12 +92,13 @@ bool StateFile::Write(const CheckSum& inputs) const {
 }
 
 bool StateFile::Save(const CheckSum& inputs) const {
-    if (!HasPath()) {
+    if (!object_.sfHandler) {
         error.set("no state file specified\n");
         return false;
     }
     if (Write(inputs)) return true;
-    if (!error) wlprintf("State not saved\n");
+    object_.sfHandler->SetWritten(object_.sfHandle.c_str(), false);
+    if (!error && HasPath()) wlprintf("State not saved\n");
     return false;
 }
 

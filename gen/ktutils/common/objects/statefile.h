@@ -20,12 +20,15 @@ public:
     std::optional<CheckSum> Load(const std::optional<CheckSum>& required = std::nullopt) const;
     /// Has the object write its data. Trouble with the file is a warning, not an error.
     bool Write(const CheckSum& inputs) const;
-    /// Write at the user's request: having no file is an error, and a warning says that the state is not saved.
+    /// Write what cannot be computed again by itself: keeping no file is an error, a warning says that the state is not
+    /// saved, and the handler keeps it in mind.
     bool Save(const CheckSum& inputs) const;
     /// Leaves a header that no inputs match.
     void Invalidate() const;
 
 private:
+    bool WriteWhole(const CheckSum& inputs) const;
+
     KTObject& object_;
     std::string path_;
 };

@@ -67,7 +67,7 @@ public:
 
     /// True when the last result stands for a reason that is quick to see.
     bool IsUnaffected() const {
-        if (namesVersion_ != ktNameSpace::GetNamesVersion() || evaluating_ || changed_) return false;
+        if (namesVersion_ != ktNameSpace::GetNamesVersion() || evaluating_ || changed_ || circular_) return false;
         for (const Input& input : inputs_)
             if (!input.variable || !input.variable->IsCurrent() || input.variable->value_ != *input.value) return false;
         return true;
@@ -96,6 +96,7 @@ private:
         if (evaluatedAt_ == kNever) DeclareInputs();
         if (namesVersion_ != ktNameSpace::GetNamesVersion()) Bind();
         evaluating_ = true;
+        circular_ = false;
         waiting_ = waiting;
         nextInput_ = 0;
         return this;
@@ -114,7 +115,7 @@ private:
     void Bind() {
         const ktNameSpace& scope = *owner_.nameSpace_;
         for (std::size_t i = 0; i < inputs_.size(); ++i)
-            inputs_[i].variable = scope.GetVariable(scope.FindVariable(NameOf(i), true));
+            inputs_[i].variable = scope.GetVariable(scope.FindWithin(owner_, NameOf(i)));
         namesVersion_ = ktNameSpace::GetNamesVersion();
     }
 
@@ -126,7 +127,7 @@ private:
             if (variable && variable->IsCurrent())
                 value = variable->value_;
             else if (variable && variable->formula_->evaluating_)
-                variable->formula_->WarnOfCircle();
+                variable->formula_->WarnOfCircle(), circular_ = true;
             else if (variable)
                 return variable->formula_.get();
             changed_ |= value != *stored;
@@ -154,18 +155,25 @@ private:
 
     KTString OwnFault() const {
         if (HasUndefinedNames()) return UndefinedNamesMessage();
-        if (failure_.Empty() || Trimmed(owner_.text_).empty()) return {};
-        return Trimmed(FailureMessage());
+        if (circular_) return CircleMessage();
+        const bool isUndefinedParameter = owner_.name_.Empty() && IsEmpty();
+        return failure_.Empty() || isUndefinedParameter ? KTString() : KTString(Trimmed(FailureMessage()));
     }
 
-    KTString FailureMessage() const { return Subject() + " could not be evaluated: " + failure_; }
+    bool IsEmpty() const { return Trimmed(owner_.text_).empty(); }
+
+    KTString FailureMessage() const {
+        if (IsEmpty() && !owner_.name_.Empty()) return "Variable " + owner_.name_ + " has no value";
+        return Subject() + " could not be evaluated: " + failure_;
+    }
 
     KTString Subject(const char* quote = "") const {
         if (owner_.index_ < 0) return ktFormat("Expression %s%s%s", quote, owner_.text_.Chars(), quote);
         return "Variable " + owner_.name_ + " = " + owner_.text_;
     }
 
-    void WarnOfCircle() const { wlprintf("%s is directly or indirectly circular\n", Subject().Chars()); }
+    KTString CircleMessage() const { return Subject() + " is directly or indirectly circular"; }
+    void WarnOfCircle() const { wlprintf("%s\n", CircleMessage().Chars()); }
 
     bool HasUndefinedNames() const {
         return std::ranges::any_of(inputs_, [](const Input& input) { return !input.variable; });
@@ -187,6 +195,7 @@ private:
     std::int64_t evaluatedAt_ = kNever;  // pseudo time of the owner's name space
     bool changed_ = true;
     bool evaluating_ = false;
+    bool circular_ = false;  // an input was waiting for this formula, and counted as 0
     std::size_t nextInput_ = 0;
     Formula* waiting_ = nullptr;
     KTExpressionC expression_;

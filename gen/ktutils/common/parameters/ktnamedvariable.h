@@ -58,8 +58,8 @@ public:
     const KTString& GetExpression() const;
     /// The value for display, with eight digits.
     KTString GetValueString() const;
-    /// Why the expression, or one that it uses, cannot be evaluated; empty when it can. An empty expression and a
-    /// circle are no faults.
+    /// Why the expression, or one that it uses, cannot be evaluated; empty when it can, and for a parameter without
+    /// text, which is undefined on purpose. A variable without text is a fault.
     KTString GetFault() const;
 
     /// Appends the value, or the expression's text and the values it uses.

@@ -34,12 +34,25 @@ void ktNameSpace::setParent(ktNameSpace* parent) {
 }
 
 int ktNameSpace::FindVariable(const KTString& name, bool searchParents) const {
-    int levels = 0;
+    return Find(name, searchParents, nullptr);
+}
+
+int ktNameSpace::FindWithin(const ktNamedVariable& variable, const KTString& name) const {
+    return Find(name, true, definedVariable_ ? definedVariable_ : &variable);
+}
+
+/// The variable to pass over is found only when no scope further up has one of its name.
+int ktNameSpace::Find(const KTString& name, bool searchParents, const ktNamedVariable* passedOver) const {
+    int levels = 0, last = -1;
     for (const ktNameSpace* scope = this; scope; scope = searchParents ? scope->parent_ : nullptr, ++levels) {
-        const auto [first, last] = scope->positions_.equal_range(name.Str());
-        if (first != last) return std::min_element(first, last)->second + levels * kParentStep;
+        const auto [first, end] = scope->positions_.equal_range(name.Str());
+        if (first == end) continue;
+        const int position = std::min_element(first, end)->second;
+        const int code = position + levels * kParentStep;
+        if (scope->variables_[position] != passedOver) return code;
+        last = code;
     }
-    return -1;
+    return last;
 }
 
 ktNamedVariable* ktNameSpace::GetVariable(int code) const {

@@ -33,6 +33,10 @@ public:
 
     /// The variable's code, or -1.
     int FindVariable(const KTString& name, bool searchParents = true) const;
+    /// What a name means in the expression of a variable: its own name is that of a scope further up, if there is one.
+    int FindWithin(const ktNamedVariable& variable, const KTString& name) const;
+    /// Makes this the scope of a text that becomes the expression of the other scope's variable.
+    void SetDefinedVariable(const ktNamedVariable* variable) { definedVariable_ = variable; }
     /// Null for an empty slot and for a code that names none, such as -1.
     ktNamedVariable* GetVariable(int code) const;
     /// The number of slots, empty ones included. Positions never move.
@@ -59,6 +63,7 @@ private:
     friend class ktNamedVariable;
     friend class ktNameSpaceSnapshot;
 
+    int Find(const KTString& name, bool searchParents, const ktNamedVariable* passedOver) const;
     int AddVariable(ktNamedVariable* variable);
     void RemoveVariable(ktNamedVariable* variable);
     void RenameVariable(ktNamedVariable* variable, const KTString& name);
@@ -79,6 +84,7 @@ private:
     std::unordered_multimap<std::string, int> positions_;
     std::int64_t ownTime_ = 1;
     ktNameSpace* parent_ = nullptr;
+    const ktNamedVariable* definedVariable_ = nullptr;
     std::vector<ktNameSpace*> children_;
     ktNameSpaceSnapshot* restoredSnapshot_ = nullptr;
     ktEventSource eventSource_;

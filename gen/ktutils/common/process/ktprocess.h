@@ -41,6 +41,8 @@ double ktGetTotalMemoryAllocated();
 double ktGetPhysicalMemoryInstalled();
 /// In bytes.
 double ktGetVirtualAddressSpaceLimit();
+/// What that limit leaves. All that is mapped counts against it, whether or not it is in memory.
+double ktGetFreeAddressSpace();
 
 /// Reserves up to 3 GB of address space, less `keep` bytes, and returns the size reserved now or before.
 std::size_t ktReserveLarge(std::size_t keep);

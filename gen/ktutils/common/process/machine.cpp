@@ -3,6 +3,7 @@
 #include <sys/sysinfo.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <thread>
@@ -55,6 +56,16 @@ unsigned long long ReadCycleCounter() {
 #endif
 }
 
+struct MemorySizes {
+    double mapped = 0, resident = 0;
+};
+
+MemorySizes GetMemorySizes() {
+    MemorySizes pages;
+    std::ifstream("/proc/self/statm") >> pages.mapped >> pages.resident;
+    return {pages.mapped * PageSize(), pages.resident * PageSize()};
+}
+
 }  // namespace
 
 int ktGetNumProcessors() {
@@ -72,10 +83,7 @@ double ktGetCPUSpeedMHz() {
 }
 
 double ktGetTotalMemoryAllocated() {
-    std::size_t mappedPages = 0;
-    std::size_t residentPages = 0;
-    std::ifstream("/proc/self/statm") >> mappedPages >> residentPages;
-    return static_cast<double>(residentPages * PageSize());
+    return GetMemorySizes().resident;
 }
 
 double ktGetPhysicalMemoryInstalled() {
@@ -87,6 +95,10 @@ double ktGetVirtualAddressSpaceLimit() {
     rlimit limit;
     const bool limited = getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY;
     return limited ? static_cast<double>(limit.rlim_cur) : kUserAddressSpace;
+}
+
+double ktGetFreeAddressSpace() {
+    return std::max(0.0, ktGetVirtualAddressSpaceLimit() - GetMemorySizes().mapped);
 }
 
 std::size_t ktReserveLarge(std::size_t keep) {

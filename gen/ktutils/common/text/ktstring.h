@@ -204,6 +204,11 @@ public:
     }
     bool operator==(const KTString& other) const { return text_ == other.text_; }
     std::strong_ordering operator<=>(const KTString& other) const { return text_ <=> other.text_; }
+    // Without these, std::ranges::sort and std::less<> compare the addresses that a text converts to.
+    bool operator<(const KTString& other) const { return text_ < other.text_; }
+    bool operator>(const KTString& other) const { return text_ > other.text_; }
+    bool operator<=(const KTString& other) const { return text_ <= other.text_; }
+    bool operator>=(const KTString& other) const { return text_ >= other.text_; }
 
 protected:
     // The primitives for derived classes; a length of -1 is that of the C string

@@ -113,7 +113,7 @@ void vzChartApp::Initialise(const char* fileName, int count) {
     path_ = vzLibraryFolder() + '/' + fileName;
     records_.assign(std::max(count, 0), vzChartAxis(0));
 
-    const FilePtr file(std::fopen(path_.c_str(), "rb"));
+    const FilePtr file = ktOpenBinaryFile(path_.c_str());
     if (!file) return;
     // The records follow at once: a name that begins with a blank or a slash is no comment.
     std::array<char, 200> line{};

@@ -10,6 +10,7 @@
 #include "common/text/ktstring.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/engine/vzmenu.h"
+#include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -63,10 +64,9 @@ void vzFrame::OpenWindow(wxWindow* parent, const char* title, int width, int hei
     if (canvas_) return;
 
     const wxSize size(width > 0 ? width : vzp().winx, height > 0 ? height : vzp().winy);
-    // Without a parent to float on, only the task bar leads back to the window.
-    const long style = wxDEFAULT_FRAME_STYLE | (parent ? wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR : 0);
     Create(parent, wxID_ANY, ToWx(TextView(title)),
-           suggestPosition ? getSuggestedPosition(parent, size) : wxDefaultPosition, size, style);
+           suggestPosition ? getSuggestedPosition(parent, size) : wxDefaultPosition, size, ktFrameStyle(parent));
+    SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // else Escape would cancel the dialog that plots
     canvas_ = new vzCanvas(this, size.x, size.y);
     canvas_->SetMinSize(wxDefaultSize);
     Show();

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+#include "common/expressions/ktfuncparser.h"
+
+/// Why the text is no expression, as a sentence; empty when it is one, or blank. Whether its variables exist is not
+/// asked: some are defined only while a calculation runs.
+std::string ktFindExpressionFault(const std::string& text, const KTFuncParserC& parser = KTFuncParserC::TheFuncParser);
+
+/// Whether the text could be an expression once all its names have a meaning, those of functions too. If not, `error`
+/// says why.
+bool ktCheckSyntax(const KTString& text);
+
+/// Gives a parameter (with its name space) or a variable what a statement says. False, and no change, for a text that
+/// is neither a number nor an expression.
+template <class Target, class... NameSpace>
+bool ktSetFromStatement(Target& target, const KTString& text, NameSpace*... nameSpace) {
+    if (target.SetValue(text)) return true;
+    if (!ktCheckSyntax(text)) return false;
+    target.SetExpression(nameSpace..., text);
+    return true;
+}
