@@ -1,5 +1,6 @@
 // The inspector of one mode: its numbers, files and chart windows.
 
+#include <filesystem>
 #include <sstream>
 
 #include "modewindowtest.h"
