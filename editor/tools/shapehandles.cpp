@@ -215,8 +215,8 @@ void uiShapeEditorBase::ShowGrip(const Grip& grip, bool overEditee) const {
         case Grip::kBody:
             canvas.SetCursor(overEditee ? *wxCROSS_CURSOR : *wxSTANDARD_CURSOR);
             if (IsDragging()) break;
-            help = "Hold down the Shift key to select multiple objects, the Alt key to select hidden objects";
-            if (snaps) help += ", the Ctrl key to disable snapping";
+            help = "Shift: select multiple objects, Alt or Ctrl+Shift: hidden ones";
+            if (snaps) help += ", Ctrl: no snapping";
             break;
     }
     ShowStatus(help);

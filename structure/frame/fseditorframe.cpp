@@ -19,6 +19,7 @@
 #include "structure/shapes/fsshape.h"
 #include "structure/shapeviews/fsshapeviews.h"
 #include "structure/shapeviews/uifsdeviceref.h"
+#include "ui/canvas/contextmenu.h"
 #include "ui/canvas/uilayer.h"
 
 wxIMPLEMENT_ABSTRACT_CLASS(FsEditorFrame, ktEditorFrame);
@@ -140,7 +141,7 @@ void FsEditorFrame::CreateObjectMenus() {
     FsRegisterInstrumentViews(*this);
     wxMenu& menu = uiFsDeviceRef::GetClassData().getMenu();
     if (menu.GetMenuItemCount() > 0) return;
-    menu.SetTitle("Device Reference");
+    uiSetMenuTitle(menu, "Device Reference");
     menu.Append(uiCanvas::kPropertiesId, "&Properties...");
     menu.Append(kCmdShowClicked, "&Show Sub-Device");
     menu.AppendSeparator();

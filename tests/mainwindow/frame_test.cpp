@@ -87,8 +87,9 @@ TEST_F(MainFrame, WarningsStayBehindTheTreeAndUntilTheNextCalculation) {
     EXPECT_TRUE(app.getWarnSignal()->IsLit());
 
     ProjectAt("P").SaveToFile(folder.File("p.prj"));
-    app.getProjectManager()->ProjectOpen(folder.File("p.prj"), "Q");
-    ASSERT_TRUE(At("Q"));
+    app.getProjectManager()->ProjectClose(&ProjectAt("P"));
+    app.getProjectManager()->ProjectOpen(folder.File("p.prj"), "P");
+    ASSERT_TRUE(At("P"));
     EXPECT_EQ(list.GetCount(), 1u);
     { const RunSignal calculation; }
     EXPECT_EQ(list.GetCount(), 0u);
