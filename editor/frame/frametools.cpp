@@ -13,6 +13,7 @@
 #include "editor/placed/kttext.h"
 #include "editor/views/uiobjectfactory.h"
 #include "editor/views/uitext.h"
+#include "ui/canvas/contextmenu.h"
 #include "ui/toolkit/dropdowntool.h"
 
 namespace {
@@ -144,13 +145,13 @@ void ktEditorFrame::RegisterViewClasses() {
     if (textData.getMenu().GetMenuItemCount() > 0) return;
 
     wxMenu& textMenu = textData.getMenu();
-    textMenu.SetTitle("Text");
+    uiSetMenuTitle(textMenu, "Text");
     textMenu.Append(uiCanvas::kPropertiesId, "&Properties...");
     textMenu.Append(kCmdClickedConstraints, "&Constraints...");
     AppendCanvasMenus(textMenu);
 
     wxMenu& constraintMenu = constraintData.getMenu();
-    constraintMenu.SetTitle("Constraint");
+    uiSetMenuTitle(constraintMenu, "Constraint");
     constraintMenu.Append(uiCanvas::kPropertiesId, "&Properties...");
     constraintMenu.AppendSeparator();
     ktEditorFrame::SetupCanvasClassData(constraintData);

@@ -56,7 +56,7 @@ void ktEditorFrameCanvas::OnEscape() {
 
 void ktEditorFrameCanvas::OnMouseEvent(wxMouseEvent& event, PointT<double>& userPoint) {
     if (!frame_.GetDevice()) return;  // closed, and not yet deleted
-    if (event.Moving()) ShowPosition(wxString::Format("(%.3f, %.3f)", userPoint.x, userPoint.y));
+    if (event.Moving() || event.Dragging()) ShowPosition(wxString::Format("(%.3f, %.3f)", userPoint.x, userPoint.y));
     if (event.Leaving()) ShowPosition({});
     uiCanvas::OnMouseEvent(event, userPoint);
 }

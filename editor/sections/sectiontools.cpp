@@ -8,6 +8,7 @@
 #include "editor/sections/uisection.h"
 #include "editor/views/uiobjectfactory.h"
 #include "editor/views/viewstatement.h"
+#include "ui/canvas/contextmenu.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ void RegisterWithMenu(ktEditorFrame& frame, const char* title, const char* showL
     uiObjectFactory::Get().Register<Model, View>(&data);
     wxMenu& menu = data.getMenu();
     if (menu.GetMenuItemCount() > 0) return;
-    menu.SetTitle(title);
+    uiSetMenuTitle(menu, title);
     menu.Append(uiCanvas::kPropertiesId, "&Properties...");
     menu.Append(kCmdShowClicked, showLabel);
     menu.AppendSeparator();

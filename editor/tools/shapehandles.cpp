@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
@@ -117,24 +118,34 @@ uiResizeHandlesInfo uiShapeEditorBase::ComputeTurnedHandles(const RectTransform&
 
 uiShapeEditorBase::Grip uiShapeEditorBase::HitHandle(const wxPoint& pixel) const {
     const RectTransform& transform = getRectTransform();
+    Grip nearest;
+    double leastDistance = std::numeric_limits<double>::infinity();
+    // In the order in which they are drawn: of two in one place, the upper one is taken.
+    const auto consider = [&](const Grip& grip, const wxPoint& place) {
+        const double distance = ktGetDistance(pixel, place);
+        if (distance <= leastDistance) nearest = grip, leastDistance = distance;
+    };
+
     if (CanResizeEditee()) {
         const uiResizeHandlesInfo info = ComputeResizeHandles(transform);
-        for (int i = 0; i < std::ssize(info.handles); ++i)
-            if (const uiResizeHandleInfo& handle = info.handles[i];
-                ktGetDistance(pixel, wxPoint(handle.x, handle.y)) < kResizeReach)
-                return {Grip::kResizeHandle, i, true, handle.position, handle.cursor};
+        for (int i = 0; const uiResizeHandleInfo& handle : info.handles) {
+            const wxPoint place(handle.x, handle.y);
+            if (ktGetDistance(pixel, place) < kResizeReach)
+                consider({Grip::kResizeHandle, i, true, handle.position, handle.cursor}, place);
+            ++i;
+        }
     }
-
     const uiAppObject* view = GetHandleOwner();
-    if (!view) return {};
+    if (!view) return nearest;
     for (int handle = 1; const Point& point : view->GetEditHandles()) {
-        if (IsWithinEditReach(pixel, transform.ToDev(point)))
-            return {Grip::kEditHandle, handle, view->IsEditHandleEnabled(handle), point};
+        if (const wxPoint place = transform.ToDev(point); IsWithinEditReach(pixel, place))
+            consider({Grip::kEditHandle, handle, view->IsEditHandleEnabled(handle), point}, place);
         ++handle;
     }
-    if (view->ShowsRotationCentre() && IsWithinEditReach(pixel, transform.ToDev(view->getPosition())))
-        return {Grip::kRotationCentre, 0, true, view->getPosition()};
-    return {};
+    if (const wxPoint place = transform.ToDev(view->getPosition());
+        view->ShowsRotationCentre() && IsWithinEditReach(pixel, place))
+        consider({Grip::kRotationCentre, 0, true, view->getPosition()}, place);
+    return nearest;
 }
 
 bool uiShapeEditorBase::IsEditeeHandleHit(const wxPoint& pixel) {
@@ -204,8 +215,8 @@ void uiShapeEditorBase::ShowGrip(const Grip& grip, bool overEditee) const {
         case Grip::kBody:
             canvas.SetCursor(overEditee ? *wxCROSS_CURSOR : *wxSTANDARD_CURSOR);
             if (IsDragging()) break;
-            help = "Hold down the Shift key to select multiple objects, the Alt key to select hidden objects";
-            if (snaps) help += ", the Ctrl key to disable snapping";
+            help = "Shift: select multiple objects, Alt or Ctrl+Shift: hidden ones";
+            if (snaps) help += ", Ctrl: no snapping";
             break;
     }
     ShowStatus(help);

@@ -408,9 +408,7 @@ void uiAppPlacedObject::GenerateEditHandleCommand(int handle) {
 
 KTString uiAppPlacedObject::GetEditHandleHelp(int handle) const {
     if (GetPlacedObject().GetNumArrayAxes() == 0) return uiAppObject::GetEditHandleHelp(handle);
-    return handle == kArrayHandle
-               ? "Hold down the Alt key to change the array spacing, the Ctrl key to disable snapping"
-               : "";
+    return handle == kArrayHandle ? "Alt or Ctrl+Shift: change the array spacing, Ctrl: no snapping" : "";
 }
 
 wxBitmap uiAppPlacedObject::GetEditHandleBitmap(int handle) const {

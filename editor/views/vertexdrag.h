@@ -7,10 +7,9 @@
 
 /// The help for the handle of a vertex.
 inline KTString uiGetVertexHelp(const ktAppPlacedObject& polygon) {
-    KTString help = "Hold down the Alt key to duplicate the vertex";
-    if (polygon.GetNumVertices() > 3) help += ", the Shift key to remove the vertex";
-    if (polygon.GetDevice() && polygon.GetDevice()->GetSnapSettings().enabled)
-        help += ", the Ctrl key to disable snapping";
+    KTString help = "Alt or Ctrl+Shift: duplicate the vertex";
+    if (polygon.GetNumVertices() > 3) help += ", Shift: remove it";
+    if (polygon.GetDevice() && polygon.GetDevice()->GetSnapSettings().enabled) help += ", Ctrl: no snapping";
     return help;
 }
 

@@ -19,6 +19,7 @@
 #include "structure/shapes/fsshape.h"
 #include "structure/shapeviews/fsshapeviews.h"
 #include "structure/shapeviews/uifsdeviceref.h"
+#include "ui/canvas/contextmenu.h"
 #include "ui/canvas/uilayer.h"
 
 wxIMPLEMENT_ABSTRACT_CLASS(FsEditorFrame, ktEditorFrame);
@@ -63,6 +64,11 @@ int FsEditorFrame::GetCanvasLayerForObject(const ktAppObject& object) const {
 int FsEditorFrame::GetObjectLayerCanvasFlags(int index) const {
     const bool isMask = dynamic_cast<const ktMaskLayer*>(GetDevice()->GetObjectLayer(index));
     return uiLayer::kColour | (isMask ? uiLayer::kAppearsInOthers : 0);
+}
+
+void FsEditorFrame::CreateCanvas() {
+    ktEditorFrame::CreateCanvas();
+    GetCanvas()->KeepProportions();
 }
 
 void FsEditorFrame::AddCanvasLayers(uiCanvas& canvas) {
@@ -135,7 +141,7 @@ void FsEditorFrame::CreateObjectMenus() {
     FsRegisterInstrumentViews(*this);
     wxMenu& menu = uiFsDeviceRef::GetClassData().getMenu();
     if (menu.GetMenuItemCount() > 0) return;
-    menu.SetTitle("Device Reference");
+    uiSetMenuTitle(menu, "Device Reference");
     menu.Append(uiCanvas::kPropertiesId, "&Properties...");
     menu.Append(kCmdShowClicked, "&Show Sub-Device");
     menu.AppendSeparator();

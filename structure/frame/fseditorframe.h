@@ -49,6 +49,7 @@ public:
 
 protected:
     void OnClosing() override;
+    void CreateCanvas() override;
     void CreateObjectMenus() override;
     void SetupCanvasClassData(UICClassData& data) override;
     void AddCanvasLayers(uiCanvas& canvas) override;

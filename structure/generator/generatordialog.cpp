@@ -6,8 +6,10 @@
 #include <wx/utils.h>
 
 #include "common/errors/kterror.h"
+#include "common/files/ktpaths.h"
 #include "common/text/numbertext.h"
 #include "structure/frame/fseditorframe.h"
+#include "ui/mainwindow/exportfile.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/savedialog.h"
 #include "ui/toolkit/theme.h"
@@ -187,6 +189,11 @@ void KtProfileFileGeneratorDialog::DetectTable() {
 void KtProfileFileGeneratorDialog::OnGenerate() {
     if (!Validate()) return;
     GetData();
+    // By its ending a shape knows what the file holds.
+    if (!EqualsIgnoringCase(sSuffix(settings_.outputPath), "prof2d")) settings_.outputPath += ".prof2d";
+    const std::optional<KTString> path = ktAskExportPath(*this, settings_.outputPath);
+    if (!path) return;
+    settings_.outputPath = *path;
     error.reset();
     {
         const wxBusyCursor busy;

@@ -10,6 +10,7 @@
 #include "structure/instruments/ktsensors.h"
 #include "structure/instrumentviews/uiexcitors.h"
 #include "structure/instrumentviews/uisensors.h"
+#include "ui/canvas/contextmenu.h"
 
 namespace {
 
@@ -92,7 +93,7 @@ void FsRegisterInstrumentViews(FsEditorFrame& frame) {
         uiObjectFactory::Get().Register(kind.model, kind.view, &*data);
         wxMenu& menu = data++->getMenu();
         if (menu.GetMenuItemCount() > 0) continue;
-        menu.SetTitle(kind.menuTitle);
+        uiSetMenuTitle(menu, kind.menuTitle);
         menu.Append(uiCanvas::kPropertiesId, "&Properties...");
         for (const Item& item : kind.items) menu.Append(item.id, item.label);
         frame.AppendCanvasMenus(menu);

@@ -59,8 +59,7 @@ std::vector<Point> uiFsArc::GetEditHandles() const {
 KTString uiFsArc::GetEditHandleHelp(int handle) const {
     const KTString snapping = uiFsStrip::GetEditHandleHelp(handle);
     if (handle != kEnd) return snapping;
-    return KTString("Hold down the Alt key to free the radius") +
-           (snapping.Empty() ? "" : ", the Ctrl key to disable snapping");
+    return KTString("Alt or Ctrl+Shift: free the radius") + (snapping.Empty() ? "" : ", Ctrl: no snapping");
 }
 
 void uiFsArc::MoveEditHandle(int handle, const Point& point, bool, bool alt) {

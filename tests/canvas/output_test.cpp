@@ -56,6 +56,24 @@ TEST_F(OutputTest, AVectorDrawingHasTheSizeOfTheScreenAndNothingIsStretched) {
     EXPECT_THAT(folder.Read("a.svg"), testing::HasSubstr(R"(viewBox="0 0 500 200")"));
 }
 
+TEST_F(OutputTest, ABitmapOfOtherProportionsLeavesACircleRound) {
+    canvas->setUsrRect({-50, 40, 50, -40});
+    canvas->KeepProportions();
+    canvas->AddObject(new Resonator(0), 1, true);
+    canvas->CmUICExport(folder.File("a.bmp").c_str(), kExportBmp, kColourModeColour, 900, 300, true);
+    const wxImage exported(ToWx(folder.File("a.bmp")));
+    ASSERT_EQ(exported.GetSize(), wxSize(900, 300));
+
+    const wxPoint centre = canvas->ToDev(0, 0) + wxPoint((900 - 400) / 2, 0);
+    const auto radiusTowards = [&](const wxPoint& step) {
+        int i = canvas->ToDev(12, 0).x - canvas->ToDev(0, 0).x;  // beside the heater
+        while (ColourAt(exported, centre + wxPoint(step.x * i, step.y * i)) == wxColour(153, 193, 241)) ++i;
+        return i;
+    };
+    EXPECT_NEAR(radiusTowards({1, 0}), canvas->ToDev(28, 0).x - canvas->ToDev(0, 0).x, 2);
+    EXPECT_NEAR(radiusTowards({1, 0}), radiusTowards({0, -1}), 2);
+}
+
 TEST_F(OutputTest, TheAreaAloneFillsItsTargetAndNoMore) {
     Add({-50, 150, 50, -50}, *wxRED);
     wxBitmap bitmap(200, 200, 24);

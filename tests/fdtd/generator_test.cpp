@@ -8,6 +8,7 @@
 #include "support/dialoguser.h"
 #include "support/formuser.h"
 #include "support/fulldisk.h"
+#include "ui/projects/ktproject.h"
 
 namespace {
 
@@ -130,6 +131,7 @@ TEST_F(Generator, TheEditorsDialogGeneratesAndRemembers) {
         EXPECT_TRUE(WaitFor([&] { return dialog.GetPath() == ToWx(input); }));
         return wxID_OK;
     });
+    At<ktProject>("p").setFilename(folder.File("p.prj"));
     wxFrame& frame = OpenWindow("n");
     {
         const WhenShown<KtProfileFileGeneratorDialog> user([&](auto& dialog) {
@@ -144,7 +146,7 @@ TEST_F(Generator, TheEditorsDialogGeneratesAndRemembers) {
             form.Type("IDC_PRECISION", "18");
             form.Press("IDC_GENERATE");
             form.Type("IDC_PRECISION", "3");
-            form.Type("IDC_OUTPUTPATH", folder.File("a.prof2d"));
+            form.Type("IDC_OUTPUTPATH", "a");  // beside the project
             form.Press("IDC_GENERATE");
             KeepScreenshot(dialog, "generator");
             form.Press("IDCANCEL");
@@ -154,10 +156,16 @@ TEST_F(Generator, TheEditorsDialogGeneratesAndRemembers) {
     EXPECT_THAT(boxes.texts, ElementsAre("\"File 1 path\" is empty.", "Invalid value of \"Precision\": 18",
                                          EndsWith("a.prof2d has been generated successfully.")));
 
+    const std::string before = folder.Read("a.prof2d");
     const WhenShown<KtProfileFileGeneratorDialog> user([&](auto& dialog) {
         const FormUser form(dialog);
         EXPECT_EQ(form.Text("IDC_MAXIMUM"), "12");
         form.Choose("IDC_INTERPOLATION", 2);
+        boxes.answer = wxID_NO;
+        form.Press("IDC_GENERATE");
+        EXPECT_THAT(boxes.texts.back(), HasSubstr("Do you want to replace it?"));
+        EXPECT_EQ(folder.Read("a.prof2d"), before);
+        boxes.answer = wxID_YES;
         form.Press("IDC_GENERATE");
         dialog.Close();
     });

@@ -75,6 +75,27 @@ TEST_F(RibWindow, TheSliceThatWasClickedOrReachedByKeysIsShown) {
     EXPECT_FALSE(Layers().GetSlab());
 }
 
+TEST_F(RibWindow, TheCoreStandsOutFromAnOxideThatAlsoFillsTheEtch) {
+    Do("Ref& oxide = g.slices[1].layers[1]; oxide.nr11=1.45; g.slices[1].layers[2].nr11=3.48");
+    const auto colourAt = [&](double x, double y) {
+        frame->RefreshNow();
+        wxTheApp->Yield();
+        Slices().RefreshNow();
+        const wxImage picture = PictureOf(Slices());
+        const auto [i, j] = Slices().ToDev(x, y);
+        return wxColour(picture.GetRed(i, j), picture.GetGreen(i, j), picture.GetBlue(i, j)).GetRGB();
+    };
+    const auto oxide = colourAt(1, 1), air = colourAt(1, 4.2);
+    EXPECT_NE(colourAt(3, 3.5), oxide) << "silicon";
+    EXPECT_EQ(colourAt(3, 4.5), air);
+    EXPECT_NE(oxide, air);
+
+    Do("g.slices[1].layers[3].nr11=1.45");
+    EXPECT_EQ(colourAt(1, 4.2), oxide);
+    EXPECT_EQ(colourAt(3, 4.5), oxide);
+    KeepScreenshot(*frame, "rib-in-oxide");
+}
+
 TEST_F(RibWindow, NewSlicesFollowEachOther) {
     ClickSlice(2.1);
     CanvasUser(Slices()).Type(WXK_CONTROL_N);

@@ -1,5 +1,6 @@
 #include <wx/listbox.h>
 #include <wx/menu.h>
+#include <wx/notebook.h>
 #include <wx/toolbar.h>
 
 #include "mainwindow.h"
@@ -67,6 +68,7 @@ TEST_F(MainFrame, AWarningThatIsCutOffStandsWholeInATip) {
     ASSERT_TRUE(ShowAndActivate(*frame));
     const std::string warning = "the width of <slice 2> " + std::string(200, '=') + " is negative";
     app.PrintWarning(warning + "\n");
+    app.ShowWarnings();
     wxListBox& list = *app.getWarningsListBox();
     EXPECT_TRUE(WaitFor([&] {
         SendMouse(list, wxEVT_MOTION, {10, 5});
@@ -74,6 +76,23 @@ TEST_F(MainFrame, AWarningThatIsCutOffStandsWholeInATip) {
     }));
     SendMouse(list, wxEVT_MOTION, {10, 200});
     EXPECT_EQ(list.GetToolTipText(), "");
+}
+
+TEST_F(MainFrame, WarningsStayBehindTheTreeAndUntilTheNextCalculation) {
+    MakeProject();
+    wxListBox& list = *app.getWarningsListBox();
+    const auto& notebook = dynamic_cast<wxNotebook&>(*frame->FindWindow(kIdNotebook));
+    app.PrintWarning("leaky\n");
+    EXPECT_EQ(notebook.GetCurrentPage(), &TreeCtrl());
+    EXPECT_TRUE(app.getWarnSignal()->IsLit());
+
+    ProjectAt("P").SaveToFile(folder.File("p.prj"));
+    app.getProjectManager()->ProjectClose(&ProjectAt("P"));
+    app.getProjectManager()->ProjectOpen(folder.File("p.prj"), "P");
+    ASSERT_TRUE(At("P"));
+    EXPECT_EQ(list.GetCount(), 1u);
+    { const RunSignal calculation; }
+    EXPECT_EQ(list.GetCount(), 0u);
 }
 
 TEST_F(MainFrame, ClosesOnlyWhenEveryProjectMay) {

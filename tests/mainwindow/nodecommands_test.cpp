@@ -83,6 +83,7 @@ TEST_F(NodeCommands, CutAndPasteReorderAndMoveNodes) {
     user.Types("b");
     user.Types("c");
     Choose(wxID_PASTE);
+    EXPECT_THAT(user.proposals, ElementsAre("a 2", "b 2"));
     Select("P/b");
     Choose(wxID_PASTE);
     EXPECT_EQ(Outline(), "P(b(a(inner)) v a(inner) c(inner))");
@@ -117,7 +118,8 @@ TEST_F(NodeCommands, CuttingAChangedProjectAsksAsClosingDoes) {
 TEST_F(NodeCommands, TheEditMenuActsOnWhatHasTheFocus) {
     ASSERT_TRUE(ShowAndActivate(*frame));
     Select("P/b");
-    app.PrintWarning("too wide\n");  // brings the warnings in front of the tree
+    app.PrintWarning("too wide\n");
+    app.ShowWarnings();
     EXPECT_FALSE(Item(wxID_CUT).IsEnabled());
     EXPECT_FALSE(Item(wxID_CLEAR).IsEnabled());
     Choose(wxID_COPY);

@@ -126,6 +126,11 @@ TEST_F(GeneralGuide, ShapesAreAddedOrderedReshapedAndDeletedByMouse) {
     user.Type(WXK_DELETE);
     EXPECT_EQ(canvas.GetGuide()->shapes.size(), 1);
     EXPECT_EQ(Number("g.shapes[1].type"), MWGShape::kEllipse);
+
+    RunMenu({7, 7}, MwgCanvas::kIdCloneShape);
+    ASSERT_EQ(canvas.GetGuide()->shapes.size(), 2);
+    EXPECT_TRUE(canvas.GetGuide()->shapes[1]->selected) << "it covers its original";
+    EXPECT_FALSE(canvas.GetGuide()->shapes[2]->selected);
 }
 
 TEST_F(GeneralGuide, DialogsThatAreCancelledOrConfirmedUnchangedChangeNothing) {

@@ -1,5 +1,6 @@
 // The inspector of one mode: its numbers, files and chart windows.
 
+#include <filesystem>
 #include <sstream>
 
 #include "modewindowtest.h"
@@ -30,6 +31,7 @@ protected:
             collapse.Choose("IDC_DIRECTION", direction);
             collapse.Choose("IDC_COLLAPSEMODE", weight);
         });
+        std::filesystem::remove(folder.File("collapse.out"));
         inspector.Press("IDC_COLLAPSEWG");
         std::istringstream text(folder.Read("collapse.out"));
         std::vector<std::array<double, 3>> rows;

@@ -116,9 +116,10 @@ TEST_F(VariablesWindow, AnOpenEditStaysWithItsVariableWhileAScriptChangesTheList
     }
     EXPECT_EQ(Grid().FieldText(), "7");
     Grid().Press(WXK_RETURN);
-    EXPECT_EQ(
-        Lines(),
-        "h|7|7 area|width*height|Variable area = width*height refers to undefined variables width, height extra|0|0");
+    EXPECT_EQ(Lines(), "h|7|7 area|width*height|undefined variables width, height extra|0|0");
+    EXPECT_EQ(Panel().GetGrid().GetRowTooltip(Panel().GetRow(2)),
+              "Variable area = width*height refers to undefined variables width, height");
+    KeepScreenshot(*window, "variables-fault");
 }
 
 TEST_F(VariablesWindow, AddsRenamesMovesAndDeletes) {

@@ -131,14 +131,17 @@ TEST_F(ResultWindows, AModulatedLaserHasAnEyeAndAResponse) {
         Look(page.Plot(), "spectrum");
         Look(window, "spectra");
         page.Choose("IDC_DIMENSION", 1);
-        page.Type("IDC_TSTART", "0");
-        page.Type("IDC_TEND", "3");
+        page.Type("IDC_TSTART", "2");
+        page.Type("IDC_TEND", "5");
         page.Press("IDC_PLOT");
         Look(*FindShown<vzArray>(), "spectrum-map");
         InDialog<ktPeakTrackerDlg>([&] { page.Press("IDC_PEAKTRACK"); },
                                    [&](DDialog& dialog) {
                                        Form(dialog).Type("IDC_MINLENGTH", "0.5");
                                        Form(dialog).Press("IDC_PLOT");
+                                       auto& peaks = *FindInside<vzCanvas>(*FindShown<vzFrame>());
+                                       const auto& plot = dynamic_cast<vzPlotraneW&>(*peaks.GetWidget(5, 5));
+                                       EXPECT_GE(plot.AxisParams(kvzX).min, 2) << "no room for what was not tracked";
                                        Look(*FindShown<vzFrame>(), "peaks");
                                        Look(dialog, "peaktracker");
                                    });
@@ -149,7 +152,8 @@ TEST_F(ResultWindows, AModulatedLaserHasAnEyeAndAResponse) {
         page.Choose("IDC_REFERENCECHOICE", 1);
         page.Choose("IDC_MAGTYPE", 0);
         vzChart& response = page.Plot();
-        EXPECT_STREQ(response.XAxis(1).label, "frequency (MHz)");
+        EXPECT_STREQ(response.XAxis(1).label, "frequency (GHz)");
+        EXPECT_NEAR(Values(response.XValues(1)).back() / (page.Number("IDC_FRANGE") / 2), 1, 0.01);
         EXPECT_STREQ(response.YAxis(1).label, "intensity response (W/mA)");
         EXPECT_NEAR(response.YValues(1)[1], 0.31e-3, 0.06e-3);
     });

@@ -86,6 +86,8 @@ TEST_F(ShapeGestures, HandlesReshapePathsAndArcs) {
         {"addarc(1,0,0,0,5,180,2)", {6, 5}, {7, 6}, 0, {{"pathwidth", 4}}},
         {"addarc(1,0,0,0,-3,180,2)", {2, -3}, {-4, -3}, 0, {{"pathwidth", 6}}},
         {"addarc(1,0,0,0,-3,180,2)", {3, -3}, {4, -3}, 0, {{"radius", -4}, {"positionx", 1}, {"positionz", 0}}},
+        // Its edges are four pixels from the middle.
+        {"addarc(1,0,0,0,5,180,0.4)", {5, 5}, {6, 5}, 0, {{"radius", 6}, {"pathwidth", 0.4}}},
     };
     for (const auto& [shape, from, to, keys, expected] : cases) {
         SCOPED_TRACE(testing::Message() << shape << " to " << to.x << ", " << to.y);
@@ -140,6 +142,8 @@ TEST_F(ShapeGestures, VerticesAreMovedDuplicatedAndRemoved) {
         {square, {6, 2}, {6, 2}, wxMOD_SHIFT, {{2, 2}, {6, 6}, {2, 6}}},
         {"addpolygon(1,0,0,0, 2,2, 6,2, 2,6)", {6, 2}, {8, 2}, wxMOD_SHIFT, {{2, 2}, {8, 2}, {2, 6}}},
         {square, {0, 0}, {1, -1}, 0, {{1, 3}, {5, 3}, {5, 7}, {1, 7}}},  // the origin
+        // Two pixels beside the corner, where the handle that scales the shape is within reach as well.
+        {square, {6.1, 6.1}, {8.1, 7.1}, 0, {{2, 2}, {6, 2}, {8, 7}, {2, 6}}},
     };
     for (const auto& [shape, from, to, keys, expected] : cases) {
         SCOPED_TRACE(testing::Message() << "to " << to.x << ", " << to.y);

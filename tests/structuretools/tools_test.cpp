@@ -2,6 +2,8 @@
 
 #include <wx/aui/auibar.h>
 #include <wx/checkbox.h>
+#include <wx/menu.h>
+#include <wx/statusbr.h>
 
 #include "editor/frame/aligndialog.h"
 #include "editor/placed/kttext.h"
@@ -78,6 +80,22 @@ TEST_F(FurtherTools, RotateAlignLaysTheSideOnAnEdgeInOneStep) {
     EXPECT_EQ(Record(), before);
 }
 
+TEST_F(FurtherTools, TheStatusBarHasRoomForTheHintAndFollowsADrag) {
+    Edit("addrectangle(1,0,0,0,4,4)");
+    const wxStatusBar& bar = *frame.GetStatusBar();
+    user.MoveTo({8, 3});
+    const wxString hint = bar.GetStatusText();
+    EXPECT_THAT(FromWx(hint), testing::HasSubstr("Ctrl+Shift"));
+    wxRect room;
+    bar.GetFieldRect(0, room);
+    EXPECT_LT(bar.GetTextExtent(hint).x, room.width) << hint;
+
+    user.Press({0, 0});
+    user.MoveTo({1, 2});
+    EXPECT_EQ(FromWx(bar.GetStatusText(2)), "(1.000, 2.000)");
+    user.Release();
+}
+
 TEST_F(FurtherTools, AGroupsButtonStandsForTheToolThatWasChosenLast) {
     const wxAuiToolBar& bar = *frame.GetEditorToolBar();
     EXPECT_EQ(bar.GetToolShortHelp(kCmdSectionTools), "End section");
@@ -141,6 +159,7 @@ TEST_F(FurtherTools, ATextFollowsTheLayerThatItsSheetNames) {
     Edit("addrectangle(3,0,0,0,2,2)");
     Edit("addtext(1,0,0,0,\"in\",2,1,0.1,1)");
     uiAppPlacedObject& text = ViewOf(Last());
+    EXPECT_EQ(text.getMenu()->FindItemByPosition(0)->GetItemLabelText(), "Text");
     Edit("addrectangle(3,5,0,0,2,2)");
 
     const InNextSheet choosing([](SheetUser& sheet) {

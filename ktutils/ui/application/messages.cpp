@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 #include <wx/listbox.h>
 #include <wx/notebook.h>
+#include <wx/treectrl.h>
 
 #include <utility>
 
@@ -10,6 +11,18 @@
 #include "common/process/ktprocess.h"
 #include "ui/application/ktapp.h"
 #include "ui/application/runcontrol.h"
+
+namespace {
+
+/// Over the messages, but not over the project's tree, with which the user works: beside that the lit signal will do.
+void BringWarningsForward(ktApp& app) {
+    const wxListBox* list = app.getWarningsListBox();
+    const auto* notebook = list ? dynamic_cast<const wxNotebook*>(list->GetParent()) : nullptr;
+    const wxWindow* shown = notebook ? notebook->GetCurrentPage() : nullptr;
+    if (!dynamic_cast<const wxTreeCtrl*>(shown)) app.ShowWarnings();
+}
+
+}  // namespace
 
 void printLineHookGUI(int channel, const char* text) {
     const FPFlagsKeeper calculationsFlags;
@@ -31,7 +44,7 @@ void ktApp::PrintWarning(const KTString& text) {
     if (warningDeferrals_ > 0)
         warningsPending_ = true;
     else
-        ShowWarnings();
+        BringWarningsForward(*this);
     if (ktWarnSignal* signal = getWarnSignal()) signal->ShowWarnSignal();
 }
 
@@ -41,7 +54,7 @@ void ktApp::ClearWarnings() {
 }
 
 void ktApp::OnIdle(wxIdleEvent& event) {
-    if (std::exchange(warningsPending_, false)) ShowWarnings();
+    if (std::exchange(warningsPending_, false)) BringWarningsForward(*this);
     event.Skip();
 }
 

@@ -11,6 +11,7 @@
 
 #include "common/errors/kterror.h"
 #include "ui/application/ktapp.h"
+#include "ui/application/warningskept.h"
 #include "ui/toolkit/pictures.h"
 
 namespace {
@@ -41,7 +42,7 @@ void ktRunGadget::Init(wxWindow* window, const RectT<int>& background, const Rec
 }
 
 void ktRunGadget::Start() {
-    if (ktApp* app = ktApp::getInstance()) app->ClearWarnings();
+    if (ktApp* app = ktApp::getInstance(); app && !ktWarningsKept::IsAny()) app->ClearWarnings();
     percent_ = 0;
     frame_ = 1;
     running_ = true;

@@ -40,11 +40,21 @@ KTString AskForChildName(const WatchedNode& parent, const ktProjectNode* owner, 
     }
 }
 
+/// "Ring 2" for a "Ring" or a "Ring 1" that is taken.
+KTString FreeNameLike(const ktProjectNode& parent, const KTString& taken) {
+    const std::string name = taken.Str(), stem = name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const bool isNumbered = stem.ends_with(' ') && stem.size() < name.size();
+    for (int number = 2;; ++number)
+        if (const KTString next = (isNumbered ? stem : name + " ") + std::to_string(number); !parent.FindNode(next))
+            return next;
+}
+
 /// The name that the copy has, unless a child of `parent` has it too. Empty when the user gives up.
 KTString NameForPasted(const WatchedNode& parent, KTString name) {
     if (name.Empty()) name = AskForText("Please enter a unique name.", kNewNodeCaption, "");
     while (parent && !name.Empty() && parent->FindNode(name))
-        name = AskForText("This name already exists. Please enter a unique name.", kNewNodeCaption, name);
+        name = AskForText("This name already exists. Please enter a unique name.", kNewNodeCaption,
+                          FreeNameLike(*parent.get(), name));
     return parent ? name : "";
 }
 

@@ -34,7 +34,7 @@ namespace {
 
 constexpr int kNameWidth = 120;
 constexpr int kExpressionWidth = 200;
-constexpr int kValueWidth = 144;
+constexpr int kValueWidth = 224;
 constexpr int kLeastGridHeight = 150;
 constexpr int kMostFirstGridHeight = 400;
 
@@ -57,11 +57,25 @@ KTString ShownExpression(const ktNamedVariable& variable) {
     return variable.IsValue() ? variable.GetValueString() : variable.GetExpression();
 }
 
-/// A formula that cannot be evaluated shows why, not the 0 that it reads as.
-KTString ShownValue(const ktNamedVariable& variable) {
+/// Why the formula cannot be evaluated; empty when it can.
+std::string FaultOf(const ktNamedVariable& variable) {
     KTString fault = variable.GetFault();
     fault.GSub('\n', " ");
-    return fault.Empty() ? variable.GetValueString() : fault;
+    return fault.Str();
+}
+
+/// A formula that cannot be evaluated shows why, not the 0 that it reads as.
+KTString ShownValue(const ktNamedVariable& variable) {
+    const std::string fault = FaultOf(variable);
+    if (fault.empty()) return variable.GetValueString();
+    // The row names the variable and its expression already.
+    std::string_view reason = fault;
+    const std::string subject = "Variable " + variable.GetName().Str() + " = " + variable.GetExpression().Str() + " ";
+    if (!reason.starts_with(subject)) return fault;
+    reason.remove_prefix(subject.size());
+    for (const std::string_view phrase : {"refers to ", "could not be evaluated: "})
+        if (reason.starts_with(phrase)) reason.remove_prefix(phrase.size());
+    return KTString(std::string(reason));
 }
 
 /// Nothing when it was cancelled, as it is when the frame closes meanwhile.
@@ -225,8 +239,11 @@ void ktVariablesFrame::UpdatePropertyEditor() {
             shown_.push_back({variable, ShownExpression(*variable)});
 
     panel_->AddHeader("Name", "Expression", "Value");
-    for (auto& [variable, expression] : shown_)
-        panel_->AddProp(variable->GetName(), "", expression, ShownValue(*variable))->SetTakesExpression(true);
+    for (auto& [variable, expression] : shown_) {
+        wxPropEditorRow* row = panel_->AddProp(variable->GetName(), "", expression, ShownValue(*variable));
+        row->SetTakesExpression(true);
+        panel_->GetGrid().SetRowTooltip(row, ToWx(FaultOf(*variable)));
+    }
     panel_->Execute();
 
     if (const int moved = IndexOf(std::exchange(movedVariable_, nullptr)); moved > 0)
@@ -247,7 +264,10 @@ void ktVariablesFrame::HandleVariableChanged() {
         wxPropEditorRow* row = panel_->GetRow(index++);
         expression = ShownExpression(*variable);
         if (const wxString text = ToWx(expression); text != row->GetValue()->GetString()) grid.SetRowValue(row, text);
-        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) grid.SetRowExtra(row, value);
+        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) {
+            grid.SetRowExtra(row, value);
+            grid.SetRowTooltip(row, ToWx(FaultOf(*variable)));
+        }
     }
 }
 

@@ -15,6 +15,7 @@
 #include "common/process/ktprocess.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "ui/application/warningskept.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -136,6 +137,7 @@ KTString ktProject::getDefaultExtension() const {
 // Saving
 
 bool ktProject::SaveToFile(const KTString& path) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     const KTString target = path;  // the argument may be filename_ itself
@@ -171,6 +173,7 @@ std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& pat
 }
 
 bool ktProject::LoadFromFile(const KTString& path) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
 

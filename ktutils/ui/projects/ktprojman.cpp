@@ -7,6 +7,7 @@
 #include "common/files/ktpaths.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/process/ktrun.h"
+#include "ui/application/warningskept.h"
 #include "ui/projects/nodeclipboard.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -122,6 +123,7 @@ std::unique_ptr<ktProjectNode> ktProjectManager::OnOpenFile(const KTString& file
 }
 
 bool ktProjectManager::ProjectOpen(const KTString& filename, const KTString& nodeName) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     if (error) return false;
@@ -173,6 +175,7 @@ bool ktProjectManager::LoadAndPrepare(ktProject& project, const KTString& filena
 // Closing
 
 bool ktProjectManager::ProjectClose(ktProject* project) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     if (!project || !project->CanEnClose()) return false;
@@ -193,6 +196,7 @@ bool ktProjectManager::ProjectClose(ktProject* project) {
 }
 
 bool ktProjectManager::ProjectCloseAll() {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const BusyCursor busy;
     while (ProjectCount() > 0) {

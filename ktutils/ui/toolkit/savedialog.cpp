@@ -33,11 +33,6 @@ wxString WithExtension(const ktSaveFileAnswer& answer, const ktSaveFileRequest& 
     return answer.path + (answer.path.EndsWith(".") ? "" : ".") + extension;
 }
 
-bool MayReplace(wxWindow* parent, const wxString& title, const wxFileName& file) {
-    const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. Do you want to replace it?";
-    return wxMessageBox(question, title, wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
-}
-
 }  // namespace
 
 std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request) {
@@ -50,10 +45,16 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
         ktSaveFileAnswer answer{dialog.GetPath(), dialog.GetFilterIndex()};
         answer.path = WithExtension(answer, request);
         const wxFileName file(answer.path);
-        if (!request.askBeforeOverwriting || !file.Exists() || MayReplace(parent, request.title, file)) return answer;
+        if (!request.askBeforeOverwriting || !file.Exists() || ktMayReplaceFile(parent, request.title, file))
+            return answer;
 
         next.folder = file.GetPath();
         next.name = file.GetFullName();
         next.filterIndex = answer.filterIndex;
     }
+}
+
+bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file) {
+    const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. Do you want to replace it?";
+    return wxMessageBox(question, title, wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
 }

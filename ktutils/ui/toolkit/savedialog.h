@@ -4,6 +4,7 @@
 
 #include <optional>
 
+class wxFileName;
 class wxWindow;
 
 struct ktSaveFileRequest {
@@ -24,3 +25,6 @@ struct ktSaveFileAnswer {
 /// Asks where to save. A name that ends in none of the filters' extensions gets that of the chosen filter, and only
 /// then is the user asked whether an existing file may be replaced. Nothing when cancelled.
 std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request);
+
+/// Asks about a file that exists.
+bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file);

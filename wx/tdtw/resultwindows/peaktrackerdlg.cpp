@@ -7,6 +7,7 @@
 
 #include "ui/charts/lines/vzchart.h"
 #include "ui/dialogs/controls.h"
+#include "ui/mainwindow/exportfile.h"
 #include "wx/tdtw/peaktrack/peaktracker.h"
 #include "wx/tdtw/resultwindows/resultcharts.h"
 #include "wx/tdtw/resultwindows/resultcontrols.h"
@@ -148,5 +149,6 @@ void ktPeakTrackerDlg::Export() {
     DDialog dialog(this, "IDD_DTEXPORT");
     dialog.DConnect(exportFile, "IDC_FILENAME");
     dialog.DConnect(exportFormat, "IDC_FORMAT");
-    if (dialog.DoExecute() == kDialogOk) tracker_.Export(exportFile, exportFormat);
+    if (dialog.DoExecute() != kDialogOk) return;
+    if (const std::optional<KTString> path = ktAskExportPath(*this, exportFile)) tracker_.Export(*path, exportFormat);
 }

@@ -30,7 +30,7 @@ private:
 
     ktPeakTracker& tracker_;
     int numPeaks_;
-    Limits x_{"0", ""}, positions_, heights_;
+    Limits x_, positions_, heights_;
     bool plotLife_ = false;
     wxWeakRef<wxWindow> ownPlot_;
 };

@@ -1,6 +1,7 @@
 #include "wx/tdtw/resultwindows/spectralplotpnl.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
@@ -30,6 +31,18 @@ bool plotLife = false;
 /// The size of the step in wavelength [nm] for one of 1 MHz.
 double NmPerMHz(double wavelength) {
     return wavelength * wavelength / physics::kLightSpeed * 1e3;
+}
+
+struct FrequencyUnit {
+    const char* label;
+    double megahertz;
+};
+
+/// In which frequencies up to `largest` [MHz] have no more than four digits before the point.
+FrequencyUnit UnitFor(double largest) {
+    if (largest >= 1e7) return {"frequency (THz)", 1e6};
+    if (largest >= 1e4) return {"frequency (GHz)", 1e3};
+    return {"frequency (MHz)", 1};
 }
 
 }  // namespace
@@ -257,9 +270,21 @@ void SpectralPlotPnl::PlotSpectrum() {
         analyser_.BuildSpectrum();
     }
     if (error) return;
-    vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum",
-                                    {GetXLabel(), analyser_.xdata}, {{GetValueLabel(), analyser_.data[1]}});
-    chart.XAxis(1).SetLimits(analyser_.xaxismin.Str(), analyser_.xaxismax.Str());
+    std::vector<float> offsets(analyser_.xdata.begin(), analyser_.xdata.end());
+    std::string minimum = analyser_.xaxismin.Str(), maximum = analyser_.xaxismax.Str();
+    const char* label = GetXLabel();
+    if (analyser_.xaxistype == kFrequencyOffset) {
+        const auto [lowest, highest] = std::ranges::minmax(offsets);
+        const double first = vzLimitValue(minimum).value_or(lowest), last = vzLimitValue(maximum).value_or(highest);
+        const FrequencyUnit unit = UnitFor(std::max(std::abs(first), std::abs(last)));
+        label = unit.label;
+        for (float& offset : offsets) offset = static_cast<float>(offset / unit.megahertz);
+        for (std::string* limit : {&minimum, &maximum})
+            if (const auto value = vzLimitValue(*limit)) *limit = ktFormat("%.9g", *value / unit.megahertz).Str();
+    }
+    vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum", {label, offsets},
+                                    {{GetValueLabel(), analyser_.data[1]}});
+    chart.XAxis(1).SetLimits(minimum, maximum);
     chart.Plot();
 }
 

@@ -243,7 +243,10 @@ void MwgCanvas::RunListCommand(int id, const PointT<double>& point) {
     if (index == 0) return;
     switch (id) {
         case kIdDeleteShape: return changeList("deleteshape", index);
-        case kIdCloneShape: return changeList("cloneshape", index);
+        case kIdCloneShape:
+            changeList("cloneshape", index);
+            if (!error) SelectOnly(GetGuide()->shapes[1].get());  // it lies exactly on its original
+            return;
         case kIdBringToFront: return order(1);
         case kIdSendToBack: return order(count);
         case kIdBringForward: return order(index - 1);

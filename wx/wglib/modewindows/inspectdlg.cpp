@@ -5,6 +5,7 @@
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "ui/dialogs/controls.h"
+#include "ui/mainwindow/exportfile.h"
 #include "ui/toolkit/savedialog.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
@@ -69,7 +70,11 @@ std::optional<CollapseRequest> AskCollapse(wxWindow* parent) {
     dialog.DConnect(request.acrossX, "IDC_DIRECTION");
     dialog.DConnect(request.weight, "IDC_COLLAPSEMODE");
     if (dialog.DoExecute() != kDialogOk) return std::nullopt;
-    return last = request;
+    last = request;
+    const std::optional<KTString> path = ktAskExportPath(*parent, request.fileName);
+    if (!path) return std::nullopt;
+    request.fileName = *path;
+    return request;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "common/files/replacefile.h"
 #include "ui/dialogs/controls.h"
+#include "ui/mainwindow/exportfile.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/plots/wgwindows.h"
@@ -44,7 +45,8 @@ void wgMatrixInspectDlg::Step(int direction) {
 void wgMatrixInspectDlg::WriteSMatrixFile() {
     if (!Require(!Trimmed(fileName_).empty(), "IDC_FILENAME", "A file name is needed.")) return;
     const KTString text = wgSMatrixText(matrix_, kind_, format_);
-    if (!error && ReplaceFile(fileName_, text.Str())) Tell(ktFormat("File \"%s\" written", fileName_.Chars()));
+    const std::optional<KTString> path = error ? std::nullopt : ktAskExportPath(*this, fileName_);
+    if (path && ReplaceFile(*path, text.Str())) Tell(ktFormat("File \"%s\" written", path->Chars()));
 }
 
 void wgMatrixInspectDlg::WriteSMatrixClipboard() {

@@ -16,7 +16,6 @@ namespace {
 
 constexpr int kDefaultPair = -1;
 constexpr int kNoPen = -1;
-constexpr int kEtchFill = 2;
 constexpr int kCrossDiagonalHatch = 112;
 constexpr int kFibreSegments = 100;
 
@@ -96,49 +95,36 @@ private:
     int penBefore_;
 };
 
-/// What lies above each slice's etched top, up to `top`.
-wgPolygon EtchedRegion(const RWGuide& guide, double top) {
-    double width, height;
-    guide.GetSize(width, height);
-    top = std::max(top, height);
-
-    wgPolygon region{{0, top}};
-    for (double x = 0; const RWGsliceData& slice : guide.slices) {
-        const double y = std::max(height - slice.etch.GetValue(), 0.0);
-        region.emplace_back(x, y);
-        x += slice.width.GetValue();
-        region.emplace_back(x, y);
-    }
-    region.emplace_back(width, top);
-    return region;
-}
-
-/// The indices that the fills of a general guide stand for.
+/// The fills that stand for indices, from the lowest to the highest of a guide and of air.
 class IndexShades {
 public:
-    IndexShades(const MWGuide& guide, vzColour lowIndex, vzColour highIndex)
-        : hasWavelength_(guide.lambda > 0), lowColour_(lowIndex), highColour_(highIndex) {
-        for (const auto& shape : guide.shapes) {
-            if (shape->IsGraded() || !IsKnown(*shape)) continue;
-            Include(shape->nr.xx);
-            if (const auto* fibre = dynamic_cast<const MWGHoleyFibre*>(shape.get())) Include(fibre->holerix.xx);
-        }
-    }
+    IndexShades(vzColour lowIndex, vzColour highIndex) : lowColour_(lowIndex), highColour_(highIndex) {}
 
-    /// The index of a material is known once there is a wavelength.
-    bool IsKnown(const MWGShape& shape) const { return shape.material.Empty() || hasWavelength_; }
-    vzColour Of(double index) const { return WeightColourInRange(index, low_, high_, lowColour_, highColour_); }
-
-private:
     void Include(double index) {
         low_ = std::min(low_, index);
         high_ = std::max(high_, index);
     }
+    vzColour Of(double index) const { return WeightColourInRange(index, low_, high_, lowColour_, highColour_); }
 
-    bool hasWavelength_;
+private:
     vzColour lowColour_, highColour_;
     double low_ = 1, high_ = 1;
 };
+
+/// The index of a material is known once there is a wavelength.
+bool IsIndexKnown(const WGuide& guide, const wgRegion& region) {
+    return region.material.Empty() || guide.lambda > 0;
+}
+
+IndexShades ShadesOf(const MWGuide& guide, vzColour lowIndex, vzColour highIndex) {
+    IndexShades shades(lowIndex, highIndex);
+    for (const auto& shape : guide.shapes) {
+        if (shape->IsGraded() || !IsIndexKnown(guide, *shape)) continue;
+        shades.Include(shape->nr.xx);
+        if (const auto* fibre = dynamic_cast<const MWGHoleyFibre*>(shape.get())) shades.Include(fibre->holerix.xx);
+    }
+    return shades;
+}
 
 /// Of sub-shape k of n, from 1.
 double IndexOfPart(const MWGShape& shape, int k, int n) {
@@ -147,12 +133,12 @@ double IndexOfPart(const MWGShape& shape, int k, int n) {
     return isGlass ? shape.nr.xx.GetValue() : fibre->holerix.xx.GetValue();
 }
 
-void DrawShape(Drawing& drawing, const MWGShape& shape, const IndexShades& shades) {
+void DrawShape(Drawing& drawing, const MWGuide& guide, const MWGShape& shape, const IndexShades& shades) {
     std::vector<MWGShape::Outline> outlines = shape.GetOutlines();
     if (outlines.empty()) return CodeError("Invalid shape", __FILE__, __LINE__);
 
     for (int k = 1, n = std::ssize(outlines); k <= n; ++k) {
-        if (!shades.IsKnown(shape))
+        if (!IsIndexKnown(guide, shape))
             drawing.SetNoFill();
         else if (shape.IsGraded())
             drawing.SetFill({0, 0, 0}, kCrossDiagonalHatch);
@@ -180,29 +166,56 @@ void wgPlotGuideOutline(const KTObject* guide, vzPlotraneW& chart, double xmin, 
         wgPlotFWGuide(*fibre, chart, xmin, ymin, xmax, ymax, angle, flags, pen, cx, cy);
 }
 
+std::vector<std::vector<wgLayerFill>> wgLayerFills(const RWGuide& guide, vzColour lowIndex, vzColour highIndex) {
+    const std::vector<RWGuide::Stack> stacks = guide.GetStacks();
+    IndexShades shades(lowIndex, highIndex);
+    for (const RWGuide::Stack& stack : stacks)
+        for (const RWGuide::StackLayer& layer : stack)
+            if (IsIndexKnown(guide, *layer.layer)) shades.Include(layer.layer->nr.xx);
+
+    std::vector<std::vector<wgLayerFill>> slices;
+    double left = 0;
+    for (int slice = 1; const RWGuide::Stack& stack : stacks) {
+        const double right = left + guide.slices[slice++].width.GetValue();
+        std::vector<wgLayerFill>& fills = slices.emplace_back();
+        for (double bottom = 0; const auto& [layer, size] : stack) {
+            const vzColour colour = IsIndexKnown(guide, *layer) ? shades.Of(layer->nr.xx) : vzColour(0, 0, 0, true);
+            fills.push_back({{left, bottom + size, right, bottom}, colour});
+            bottom += size;
+        }
+        left = right;
+    }
+    return slices;
+}
+
 void wgPlotRWGuide(const RWGuide& guide, vzPlotraneW& chart, double xmin, double ymin, double xmax, double ymax,
-                   double angle, int flags, int pen, double cx, double cy) {
+                   double angle, int flags, int pen, double cx, double cy, vzColour lowIndex, vzColour highIndex) {
     Drawing drawing(chart, xmin, ymin, xmax, ymax, angle, flags, pen >= 0 ? pen : kvzDefaultPen, cx, cy);
     if (drawing.IsFilled()) {
-        drawing.SetFill(kwgLowIndexColour);
+        drawing.SetFill(lowIndex);
         drawing.Fill(drawing.Window());
+        for (const std::vector<wgLayerFill>& slice : wgLayerFills(guide, lowIndex, highIndex)) {
+            for (const auto& [place, colour] : slice) {
+                drawing.SetFill(colour, colour.transparent ? kvzTransparent : kvzSolid);
+                drawing.Fill({{place.left, place.bottom},
+                              {place.left, place.top},
+                              {place.right, place.top},
+                              {place.right, place.bottom}});
+            }
+        }
     }
     for (const wgEdge& edge : wgLayerTops(guide)) drawing.Line(edge);
     for (const wgEdge& edge : wgSliceBoundaries(guide)) drawing.Line(edge);
-    if (drawing.IsFilled()) {
-        chart.SelectFill(kEtchFill);
-        drawing.FillAndOutline(EtchedRegion(guide, ymax));
-    }
     drawing.Outline(drawing.Window());
 }
 
 void wgPlotMWGuide(const MWGuide& guide, vzPlotraneW& chart, double xmin, double ymin, double xmax, double ymax,
                    double angle, int flags, int pen, double cx, double cy, vzColour lowIndex, vzColour highIndex) {
     Drawing drawing(chart, xmin, ymin, xmax, ymax, angle, flags, pen, cx, cy);
-    const IndexShades shades(guide, lowIndex, highIndex);
+    const IndexShades shades = ShadesOf(guide, lowIndex, highIndex);
     drawing.SetFill(shades.Of(1));
     drawing.Fill(drawing.Window());
-    for (int n = guide.shapes.size(); n >= 1; --n) DrawShape(drawing, *guide.shapes[n], shades);
+    for (int n = guide.shapes.size(); n >= 1; --n) DrawShape(drawing, guide, *guide.shapes[n], shades);
     if (!drawing.IsOverlay()) drawing.Outline(drawing.Window());
 }
 

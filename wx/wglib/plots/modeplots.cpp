@@ -14,6 +14,7 @@
 #include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
+#include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/plots/fieldcodes.h"
 #include "wx/wglib/plots/guideoutline.h"
 #include "wx/wglib/plots/modefields.h"
@@ -85,9 +86,12 @@ void DrawGuide(const WGuide* guide, vzPlotraneW& chart, int flags, int pen) {
     if (!x.defined || !y.defined) return;
     const auto [xmin, xmax] = std::minmax(x.min, x.max);
     const auto [ymin, ymax] = std::minmax(y.min, y.max);
-    if (const auto* general = dynamic_cast<const MWGuide*>(guide))  // in pale shades, on which contours can be read
+    // In pale shades, on which contours can be read.
+    if (const auto* general = dynamic_cast<const MWGuide*>(guide))
         wgPlotMWGuide(*general, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen, 0, 0, kWhite,
                       kwgLowIndexColour);
+    else if (const auto* rib = dynamic_cast<const RWGuide*>(guide))
+        wgPlotRWGuide(*rib, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen, 0, 0, kWhite, kwgLowIndexColour);
     else
         wgPlotGuideOutline(guide, chart, xmin, ymin, xmax, ymax, 0, kwgOverlay | flags, pen);
     DrawFrame(chart);

@@ -7,6 +7,8 @@
 #include "ui/canvas/uilayer.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/guides/wgclipboard.h"
+#include "wx/wglib/modes/wgevlist.h"
+#include "wx/wglib/plots/guideoutline.h"
 #include "wx/wglib/plots/wgwindows.h"
 #include "wx/wglib/ribwindows/rwguideframe.h"
 #include "wx/wglib/ribwindows/swgcanvas.h"
@@ -32,27 +34,32 @@ UICClassData& SliceStyle() {
 /// A slice over the whole height of the guide. One without layers, which no solver takes, is hatched.
 class UICSlice : public UICRectangle {
 public:
-    UICSlice(const RWGuide& guide, int n, double left, double height)
+    UICSlice(const RWGuide& guide, int n, double left, double height, std::vector<wgLayerFill> fills)
         : UICRectangle(&SliceStyle(), {left, height, left + guide.slices[n].width, 0}),
+          fills_(std::move(fills)),
           etch_(std::min(guide.slices[n].etch.GetValue(), height)) {
         const wgSlabWG* slab = guide.slices[n].slab.get();
         continuesSlab_ = n > 1 && guide.slices[n - 1].slab.get() == slab;
         slabContinues_ = n < guide.slices.size() && guide.slices[n + 1].slab.get() == slab;
-        if (!slab) return;
-        for (double top = 0; const wgLayer& layer : slab->layers) layerTops_.push_back(top += layer.size);
     }
 
     void Draw(uiDrawOptions& options) override {
         wxDC& dc = *options.getDC();
         const auto [left, top, right, bottom] = rect;
         dc.SetPen(*wxTRANSPARENT_PEN);
-        dc.SetBrush(layerTops_.empty() ? wxBrush(classData->brush.GetColour(), wxBRUSHSTYLE_CROSSDIAG_HATCH)
-                                       : classData->brush);
-        options.UCS_DrawRect(rect);
+        if (fills_.empty()) {
+            dc.SetBrush(wxBrush(classData->brush.GetColour(), wxBRUSHSTYLE_CROSSDIAG_HATCH));
+            options.UCS_DrawRect(rect);
+        }
+        for (const auto& [place, colour] : fills_) {
+            if (colour.transparent) continue;
+            dc.SetBrush(wxColour(colour.red, colour.green, colour.blue));
+            options.UCS_DrawRect(place);
+        }
 
         dc.SetPen(classData->pen);
-        for (std::size_t k = 1; k < layerTops_.size(); ++k)
-            options.UCS_DrawLineAccurate(left, layerTops_[k - 1], right, layerTops_[k - 1]);
+        for (std::size_t k = 1; k < fills_.size(); ++k)
+            options.UCS_DrawLineAccurate(left, fills_[k].place.bottom, right, fills_[k].place.bottom);
         options.UCS_DrawLineAccurate(left, top, right, top);
         options.UCS_DrawLineAccurate(left, bottom, right, bottom);
         DrawSide(options, left, continuesSlab_);
@@ -60,7 +67,7 @@ public:
 
         if (etch_ > 0) {
             dc.SetPen(*wxBLACK_PEN);
-            dc.SetBrush(*wxLIGHT_GREY_BRUSH);
+            dc.SetBrush(*wxTRANSPARENT_BRUSH);
             options.UCS_DrawRect({left, top, right, top - etch_});
         }
         if (continuesSlab_ && etchBefore > 0) {
@@ -80,11 +87,20 @@ private:
         options.UCS_DrawLineAccurate(x, rect.top, x, rect.bottom);
     }
 
+    std::vector<wgLayerFill> fills_;
     double etch_;
     bool continuesSlab_;
     bool slabContinues_;
-    std::vector<double> layerTops_;
 };
+
+/// At the wavelength of the mode search. A calculation may be working on the guide at another one.
+std::vector<std::vector<wgLayerFill>> FillsOf(const RWGuide& guide) {
+    const ErrorSetAside pendingError;
+    const wgRef<WGuide> copy = guide.NewCloneWithoutModes();
+    copy->SetWavelength(guide.evlist->svp.lambda, guide.materbase);
+    error.reset();  // a missing material is reported by the search
+    return wgLayerFills(static_cast<const RWGuide&>(*copy));
+}
 
 }  // namespace
 
@@ -104,9 +120,10 @@ void RwgCanvas::RebuildSlices() {
     guide.GetSize(width, height);
 
     std::vector<std::unique_ptr<UICObject>> items;
+    std::vector<std::vector<wgLayerFill>> fills = FillsOf(guide);
     double left = 0, etch = 0;
     for (int n = 1; n <= guide.slices.size(); ++n) {
-        auto slice = std::make_unique<UICSlice>(guide, n, left, height);
+        auto slice = std::make_unique<UICSlice>(guide, n, left, height, std::move(fills[n - 1]));
         slice->etchBefore = std::exchange(etch, slice->GetEtch());
         left += guide.slices[n].width;
         items.push_back(std::move(slice));

@@ -1,0 +1,15 @@
+#pragma once
+
+/// While one exists, a run that begins leaves the list of warnings alone: reading or writing a file is no calculation.
+class ktWarningsKept {
+public:
+    ktWarningsKept() { ++count_; }
+    ~ktWarningsKept() { --count_; }
+    ktWarningsKept(const ktWarningsKept&) = delete;
+    ktWarningsKept& operator=(const ktWarningsKept&) = delete;
+
+    static bool IsAny() { return count_ > 0; }
+
+private:
+    static inline int count_ = 0;
+};
