@@ -158,7 +158,6 @@ TEST_F(FdmSearch, WhatCannotBeSolvedIsRefusedByItsCause) {
         {"g.lhsbc.type=3", "periodic one opposite"},
         {"g.lhsbc.type=3; g.rhsbc.type=3; e.svp.hsymmetry=1", "no symmetry plane"},
         {"g.lhsbc.type=5; g.lhsbc.par=1", "between -1 and 1"},
-        {"g.lhsbc.type=9", "unknown type of boundary"},
         {"g.lhsbc.type=2; e.svp.hsymmetry=1", "left and right boundaries must be identical"},
         {"g.topbc.pml=1; e.svp.vsymmetry=3", "top and bottom boundaries must be identical"},
         {"e.svp.hcurv=0.1; e.svp.hsymmetry=1", "bent waveguides"},

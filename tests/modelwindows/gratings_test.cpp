@@ -89,8 +89,10 @@ TEST_F(GratingWindow, AGratingDrawnHereCouplesInTheCalculatorAsItDoesInARun) {
 
 TEST_F(GratingWindow, AProfileWithoutItsFileIsReportedWithoutABox) {
     GratingDefFrame& frame = OpenSet();
-    for (int k = 0; k < 2; ++k) At<GratingDefNode>("set").gratingSet.profiles.append(GratingDef());
-    Do("set.profiles[1].type=2; set.profiles[2].type=3");
+    auto& profiles = At<GratingDefNode>("set").gratingSet.profiles;
+    for (int k = 0; k < 2; ++k) profiles.append(GratingDef());
+    Do("set.profiles[1].type=2");
+    profiles[2].type = 3;  // as a damaged file may have it
     Refresh(frame);
     EXPECT_THAT(lines.warnings, HasSubstr("Userfile invalid"));
     EXPECT_THAT(boxes.texts, ElementsAre());

@@ -62,12 +62,15 @@ TEST_F(VariablesWindow, AnEnteredExpressionIsAStatementAndAllValuesFollow) {
     EXPECT_EQ(&Open<Frame>("P/v"), window.get());
 }
 
-TEST_F(VariablesWindow, AnyTextReachesTheVariableAsItWasTyped) {
-    for (const char* text :
-         {"max(width,height)", "(1,2)*width", "1\");app.closeall();(\"", "a;b", "1 / / c", "x\\", "λ)"}) {
+TEST_F(VariablesWindow, AFormulaArrivesAsItWasTypedAndWhatIsNoneStaysInItsCell) {
+    Grid().Enter(Panel().GetRow(3), "max(width,  height) + later");
+    EXPECT_EQ(ExpressionOf("area"), "max(width,  height) + later");
+    for (const char* text : {"(1,2)*width", "1\");app.closeall();(\"", "a;b", "1 / / c", "x\\", "λ)"}) {
         Grid().Enter(Panel().GetRow(3), text);
         ASSERT_TRUE(At("P/v")) << text;
-        EXPECT_EQ(ExpressionOf("area"), text);
+        EXPECT_TRUE(Panel().GetGrid().IsEditing()) << text;
+        EXPECT_EQ(ExpressionOf("area"), "max(width,  height) + later");
+        Grid().Press(WXK_ESCAPE);
     }
 }
 
@@ -145,8 +148,8 @@ TEST_F(VariablesWindow, AddsRenamesMovesAndDeletes) {
     EXPECT_EQ(Lines(), "width|0.5|0.5 height|0.22|0.22 area|width*height|0.11");
 
     Names("sin");
+    user.Presses(wxID_OK, "Invalid variable name sin");
     Command(*window, Frame::kIdNewVariable);
-    EXPECT_THAT(lines.warnings, HasSubstr("Invalid variable name sin"));
     EXPECT_FALSE(Panel().GetGrid().IsEditing());
 }
 

@@ -11,6 +11,7 @@
 #include "common/commands/statement.h"
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
+#include "common/parameters/expressionfault.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
@@ -168,7 +169,10 @@ void ktVariablesFrame::InitPropertyEditor() {
         event.Skip();
     });
     // An edit that was open when the calculation began stays open until it has ended.
-    grid.SetEntryCheck([](auto*, auto&) { return wxString(running ? "Wait for the end of the calculation." : ""); });
+    grid.SetEntryCheck([](auto*, const wxPropCellValue& typed) {
+        return running ? wxString("Wait for the end of the calculation.")
+                       : ToWx(ktFindSyntaxFault(FromWx(typed.GetString())));
+    });
 
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->Add(panel_, wxSizerFlags(1).Expand());

@@ -20,12 +20,16 @@ std::string ktFindExpressionFault(const std::string& text, const KTFuncParserC& 
     return '"' + text + "\" is not a valid expression (" + std::string(Trimmed(error.chars(true))) + ").";
 }
 
-bool ktCheckSyntax(const KTString& text) {
+std::string ktFindSyntaxFault(const std::string& text) {
     KTFuncParserC parser = KTFuncParserC::TheFuncParser;
     const auto anything = [](const ParListC&) { return std::complex<double>(); };
-    for (const std::string_view name : UsedNames(text.View()))
+    for (const std::string_view name : UsedNames(text))
         parser.RegisterFunction(anything, name, kAnyArgumentCount);
-    const std::string fault = ktFindExpressionFault(text.Str(), parser);
+    return ktFindExpressionFault(text, parser);
+}
+
+bool ktCheckSyntax(const KTString& text) {
+    const std::string fault = ktFindSyntaxFault(text.Str());
     if (!fault.empty()) error.set("%s\n", Excerpt(fault).Chars());
     return fault.empty();
 }

@@ -8,8 +8,9 @@
 /// asked: some are defined only while a calculation runs.
 std::string ktFindExpressionFault(const std::string& text, const KTFuncParserC& parser = KTFuncParserC::TheFuncParser);
 
-/// Whether the text could be an expression once all its names have a meaning, those of functions too. If not, `error`
-/// says why.
+/// The same of a text whose functions need not exist either: it may become an expression once its names have a meaning.
+std::string ktFindSyntaxFault(const std::string& text);
+/// False, with the fault in `error`, when there is one.
 bool ktCheckSyntax(const KTString& text);
 
 /// Gives a parameter (with its name space) or a variable what a statement says. False, and no change, for a text that
