@@ -145,7 +145,9 @@ TEST_F(ModeOptions, SectionsAndCrossingsOpenThoseOfTheirWaveguide) {
     Do("p.addsubnode(VqDevice,C); Ref& d = p.findnode(C).vqdevice");
     for (int modes = 3; const std::string element : {"addwgsection", "addwgcross"}) {
         SCOPED_TRACE(element);
-        Do("Ref& s = d." + element + "(1,0,0); s.rivexoptions(); g.copy(); s.pastewgref()");
+        Do("Ref& s = d." + element + "(1,0,0)");
+        EXPECT_THAT(FailureOf("s.rivexoptions()"), HasSubstr("no rectangular waveguide"));
+        Do("g.copy(); s.pastewgref()");
         Saved();
         dialogs.Add("IDD_RIVEXPARMS",
                     [&](const Form& options) { options.Type("IDC_MAXNMODES", std::to_string(modes)); });
