@@ -186,6 +186,31 @@ TEST_F(Contacts, AJunctionInReverseGivesOneElectronForEachPhotonAtEveryVoltage) 
     for (const double resistance : {1.0, 50.0}) EXPECT_NEAR(currentAt(-2, resistance), 0, 1e-4) << "in the dark";
 }
 
+TEST_F(Contacts, NoiseMakesNoCarriersInAJunctionInReverse) {
+    AddBuriedGuide();
+    AddGainSection(100);
+    AddDrive("volt", 1, -2);
+    AddSteadySource(1, 1, 0);
+    Do("t.enoptonoise=1; t.enelecnoise=1; t.ennenoise=1");
+    const auto meanCurrent = [&](int coreCells, double power) {
+        Set(ktFormat("s.ncellw=%d; o.optosig.powersignal.sigeltlist[1].f2=%g", coreCells, power));
+        double sum = 0, count = 0;
+        Record().progressCallback = [&] {
+            if (Record().t < 0.1) return;
+            sum += Electrode().driveCurrent * 1e3;
+            ++count;
+        };
+        RunFor(0.3);
+        Record().progressCallback = nullptr;
+        return sum / count;
+    };
+    for (const int coreCells : {4, 16}) {
+        EXPECT_NEAR(meanCurrent(coreCells, 0), 0, 1e-4) << coreCells << " in the dark";
+        const double current = meanCurrent(coreCells, 5);
+        EXPECT_NEAR(current, -Photocurrent(5), 0.005) << coreCells;
+    }
+}
+
 TEST_F(Contacts, ThePhotocurrentOfAWideLayerIsTheSameAtEveryTimeStep) {
     AddBuriedGuide();
     AddGainSection(100, 32);

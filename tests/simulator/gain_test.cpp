@@ -460,6 +460,20 @@ TEST_F(Amplifier, WhatCannotBeComputedIsRefusedWithTheSectionsName) {
                     testing::AllOf(HasSubstr(message), HasSubstr("Pump")));
 }
 
+TEST_F(Amplifier, AGainThatIsNotDefinedIsReportedOnceWithTheCoreCell) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Limited << Well\nGAINL_FUNCNT 1.5e18 1.2e-15 POLY2D\n"
+                                      "2 2 -100 100 0 1.05\n-1000 1000\n0 0\nENDDEF\nEND\n");
+    AddRidgeGuide();
+    AddGainSection(100, 8);
+    AddDrive("curr", 1, 40);
+    Silence();
+    Do("l.layers[3].material=Limited; t.nxtransparency=1; t.totaltime=1");
+    const std::string message = FailureOf("t.run()");
+    EXPECT_THAT(message, HasSubstr("icell:4 ilayer:1"));  // the first under the contact
+    EXPECT_EQ(message.find("out of range"), message.rfind("out of range")) << message;
+}
+
 TEST(Phasor, IsExactOnBothSidesOfWhereItsSeriesEnds) {
     for (double phase = -0.4; phase < 0.4; phase += 0.0123)
         EXPECT_LT(std::abs(Phasor(0.9, phase) - std::polar(0.9, phase)), 4e-16) << phase;

@@ -163,20 +163,26 @@ void Mater::EvalParabolicGainTM(double N, double lambda, double T, MaterGainData
     result.lef = lef;
 }
 
-void Mater::EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
-                              std::size_t first) const {
+int Mater::EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
+                             std::size_t first) const {
     const PeakGainLaw peak = GetPeakGainLaw(*this, isTE);
     const GainSpectrumLaw& spectrum = isTE ? gainTE : gainTM;
-    if (peak.N0 != 0 && IsPlain(peak, spectrum))
-        return EvalPlainParabolas(peak, spectrum, N, lambda, T - tRef, result, first);
-    for (const double density : N) {
+    const int count = static_cast<int>(N.size());
+    if (peak.N0 != 0 && IsPlain(peak, spectrum)) {
+        EvalPlainParabolas(peak, spectrum, N, lambda, T - tRef, result, first);
+        return count;
+    }
+    for (int i = 0; i < count; ++i) {
         MaterGainData data;
         if (isTE)
-            EvalParabolicGain(density, lambda, T, data);
+            EvalParabolicGain(N[i], lambda, T, data);
         else
-            EvalParabolicGainTM(density, lambda, T, data);
-        result.Set(first++, data);
+            EvalParabolicGainTM(N[i], lambda, T, data);
+        if (error) [[unlikely]]
+            return i;
+        result.Set(first + i, data);
     }
+    return count;
 }
 
 bool Mater::KeepsGainSpectrum(bool isTE) const {

@@ -82,9 +82,10 @@ public:
     /// A material without a gain law for that polarisation is an error, and leaves the result as it was.
     void EvalParabolicGain(double N, double lambda, double T, MaterGainData& result) const;
     void EvalParabolicGainTM(double N, double lambda, double T, MaterGainData& result) const;
-    /// For a row of cells of one temperature, which begins at `first` in the result.
-    void EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
-                           std::size_t first) const;
+    /// For a row of cells of one temperature, which begins at `first` in the result. Gives how many there are before
+    /// the first one that fails.
+    int EvalParabolicGain(bool isTE, std::span<const double> N, double lambda, double T, MaterGainCells& result,
+                          std::size_t first) const;
     /// Whether only the height of that parabola changes with N and T.
     bool KeepsGainSpectrum(bool isTE) const;
     /// The centre and the width (um) of the spontaneous emission.

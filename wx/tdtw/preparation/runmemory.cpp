@@ -44,7 +44,8 @@ double GetSectionSize(const CLSection& section, const SectionStateDscr& dscr) {
     for (const int steps : dscr.stepsPerArm) bytes += timeLevels * perBoundary * (steps + 1);
     if (HasGrating(dscr)) bytes += kPerGratingCell * section.numModes * dscr.GetNumSteps();
     if (dscr.IsActive())
-        bytes += (kPerCoreCell + perBoundary * dscr.zEltDscrs.front().numLorentzians) * dscr.numCoreCells;
+        bytes +=
+            kPerCoreCell * dscr.numCoreCells + perBoundary * dscr.zEltDscrs.front().numLorentzians * dscr.GetNumSteps();
     return bytes;
 }
 

@@ -77,10 +77,14 @@ private:
     }
 
     /// A count of independent events scatters by its root; what several such counts add up to, by the root of all.
+    /// No cell can lose more than it holds. An almost empty one gains no more than that either, or its mean would rise.
     KT_WIDE_LOOPS void AddShotNoise() {
         GaussianRandom(*constants_.random, random_);
-        for (std::size_t i = 0; i < perVolume_.size(); ++i)
-            state_.cells.density[i] += random_[i] * std::sqrt(static_cast<float>(variance_[i])) * perVolume_[i];
+        for (std::size_t i = 0; i < perVolume_.size(); ++i) {
+            const double noise = random_[i] * std::sqrt(static_cast<float>(variance_[i])) * perVolume_[i];
+            const double held = std::max(state_.cells.density[i], 0.0);
+            state_.cells.density[i] += std::max(-held, std::min(noise, held));
+        }
     }
 
     /// The photocurrent, where the field sweeps carriers out.

@@ -44,12 +44,12 @@ public:
             int count = 0;
             do count += row->numCells;
             while (++row != rows.end() && row->material == material && state.temperature[row->z] == T);
-            material->EvalParabolicGain(mode.usesTEGain, density.subspan(firstCell, count), constants.lambda0, T,
-                                        cells_, firstCell);
-            if (error) [[unlikely]]
-                return FailAtCell(group, z, firstCell);
+            const int evaluated = material->EvalParabolicGain(mode.usesTEGain, density.subspan(firstCell, count),
+                                                              constants.lambda0, T, cells_, firstCell);
+            if (evaluated < count) [[unlikely]]
+                return FailAtCell(group, firstCell + evaluated);
         }
-        if (isModulator_) ApplyVoltages(group);
+        if (isModulator_ && !ApplyVoltages(group)) return false;
         const std::size_t end = group.firstCell + group.dscr.numSteps * group.dscr.cells.size();
         for (std::size_t i = group.firstCell; i < end; ++i) centreGain[i] = unit_ * cells_.gain[i];
         return true;
@@ -112,11 +112,13 @@ private:
         }
     }
 
-    void ApplyVoltages(const ActiveGroup& group) {
-        ForEachSite(group, [&](const ActiveSite& site) {
+    bool ApplyVoltages(const ActiveGroup& group) {
+        return ForEachSite(group, [&](const ActiveSite& site) {
             for (int i = site.firstCell; i < site.firstCell + site.numCells; ++i) {
                 MaterGainData gain = cells_.Get(i);
                 group.dscr.crossSection->eaModel.ApplyVoltage(state.cells.voltage[i], constants.lambda0, gain);
+                if (error) [[unlikely]]
+                    return FailAt(site, i - site.firstCell);
                 cells_.Set(i, gain);
             }
             return true;
@@ -124,9 +126,10 @@ private:
     }
 
     /// The core cell counts from the beginning of the section.
-    bool FailAtCell(const ActiveGroup& group, int z, int cell) {
-        return ForEachSite(group,
-                           [&](const ActiveSite& site) { return site.z != z || FailAt(site, cell - site.firstCell); });
+    bool FailAtCell(const ActiveGroup& group, int cell) {
+        return ForEachSite(group, [&](const ActiveSite& site) {
+            return cell >= site.firstCell + site.numCells || FailAt(site, cell - site.firstCell);
+        });
     }
 
     /// Of the sum over the core cells, in the material's unit of gain.
