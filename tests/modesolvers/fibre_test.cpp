@@ -135,7 +135,8 @@ TEST_F(Fibre, AGuessOutsideTheGuidedRangeIsNoMode) {
 
 TEST_F(Fibre, NamesWhatItCannotSolve) {
     AddSingleModeFibre();
-    EXPECT_EQ(FailureOf("g.layers[2].nr11=1.46; g.layers[2].nr22=1.46; e.update()"), "Bracketing failure in FWGuide routine\n");
+    EXPECT_EQ(FailureOf("g.layers[2].nr11=1.46; g.layers[2].nr22=1.46; e.update()"),
+              "Bracketing failure in FWGuide routine\n");
     EXPECT_EQ(Number("e.nevals()"), 0);
     EXPECT_THAT(FailureOf("g.layers[2].nr11=1.44; g.layers[2].size=0; e.update()"), HasSubstr("zero width layer"));
     EXPECT_EQ(FailureOf("g.layers[2].size=9; g.subtype=2; e.update()"),
