@@ -104,9 +104,9 @@ void VqDeviceNode::OnEvent(ktEvent& event, int datum) {
         case KTEVT_NODE_RENAMED:
         case KTEVT_NODE_PASTED: forEachSection(&VqWGSection::RenewNodePaths); break;
         case KTEVT_NODE_REMOVING: {
-            // With data2 it is only a question.
+            // With data2 it is only a question. Another project is closed, and comes back with its waveguides.
             const auto* node = static_cast<const ktProjectNode*>(event.data1);
-            if (event.data2 || IsWithin(node)) break;
+            if (event.data2 || IsWithin(node) || node->getRootProjectNode() != getRootProjectNode()) break;
             forEachSection([node](VqWGSection& section) {
                 section.FindNamedNodes();
                 section.ForgetNode(*node);

@@ -106,6 +106,7 @@ void VqWGSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     }
     instrumentlist.CopyFrom(other.instrumentlist);
     namedNodes_ = other.namedNodes_;
+    pathsStart_ = other.pathsStart_;
     FindNamedNodes(other.GetLookupNode());
 }
 
@@ -140,23 +141,28 @@ void VqWGSection::SetWGNodePath(ktProjectNode& node) {
     StorePathOf(node, wgnodepath, "VqWGSection::SetWGNodePath");
 }
 
-void VqWGSection::FindNamedNodes(const ktProjectNode* start) {
+void VqWGSection::FindNamedNodes(ktProjectNode* start) {
     const std::vector<KTString*> paths = GetNodePaths();
     namedNodes_.resize(paths.size());
+    if (!start) return;
+    // The paths of a copy in another circuit lead to the waveguides there.
+    if (pathsStart_.get() != start) namedNodes_.assign(paths.size(), {});
+    pathsStart_ = ktNodeLink(start);
+
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        if (!namedNodes_[i].WasSet())
-            namedNodes_[i] = ktNodeLink(FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()));
+        if (namedNodes_[i].get()) continue;
+        if (ktProjectNode* node = FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()))
+            namedNodes_[i] = ktNodeLink(node);
     }
 }
 
 void VqWGSection::RenewNodePaths() {
     const ktProjectNode* start = GetLookupNode();
+    if (!start || pathsStart_.get() != start) return;
     const std::vector<KTString*> paths = GetNodePaths();
-    for (std::size_t i = 0; start && i < namedNodes_.size(); ++i) {
+    for (std::size_t i = 0; i < namedNodes_.size(); ++i) {
         const ktProjectNode* node = namedNodes_[i].get();
-        // A copy in another project keeps its path, which may lead to a waveguide there.
-        if (!node || node->getRootProjectNode() != start->getRootProjectNode()) continue;
-        if (FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
+        if (node && FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
             *paths[i] = getRelativePathName(node, start);
     }
 }

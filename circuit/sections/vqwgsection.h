@@ -116,7 +116,7 @@ protected:
 
     /// Where it names waveguide nodes.
     virtual std::vector<KTString*> GetNodePaths() { return {&wgnodepath}; }
-    void FindNamedNodes(const ktProjectNode* start);
+    void FindNamedNodes(ktProjectNode* start);
     WGuide* FindWaveguideAt(const KTString& path, bool rectangularOnly = false) const;
     /// Stores the node's path. `operation` names the caller in the fault that a section without a circuit reports.
     void StorePathOf(ktProjectNode& node, KTString& path, const char* operation);
@@ -162,4 +162,5 @@ private:
     bool RefuseModel(const char* modelName) const;
 
     std::vector<ktNodeLink> namedNodes_;  // in the order of GetNodePaths
+    ktNodeLink pathsStart_;               // the GetLookupNode for which they were found
 };

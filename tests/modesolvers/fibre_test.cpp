@@ -104,6 +104,11 @@ TEST_F(Fibre, EachPolarisationHasItsOwnIndexAndMustLieInTheWindow) {
 
     Do(ktFormat("e.rvp.evstart=%.17g; e.unalloc(); e.update()", 2 * std::numbers::pi / 1.55 * (round + 2e-4)).Str());
     EXPECT_EQ(Number("e.nevals()"), 1);
+
+    // A fibre may guide only one of them.
+    Do("e.rvp.evstart=1e50; g.layers[1].nr22=1.4451; e.update()");
+    EXPECT_EQ(Number("e.nevals()"), 1);
+    EXPECT_EQ(Number("e.list[1].modedata.tefrac"), 100);
 }
 
 TEST_F(Fibre, AGuessOutsideTheGuidedRangeIsNoMode) {
@@ -130,7 +135,8 @@ TEST_F(Fibre, AGuessOutsideTheGuidedRangeIsNoMode) {
 
 TEST_F(Fibre, NamesWhatItCannotSolve) {
     AddSingleModeFibre();
-    EXPECT_EQ(FailureOf("g.layers[2].nr11=1.46; e.update()"), "Bracketing failure in FWGuide routine\n");
+    EXPECT_EQ(FailureOf("g.layers[2].nr11=1.46; g.layers[2].nr22=1.46; e.update()"),
+              "Bracketing failure in FWGuide routine\n");
     EXPECT_EQ(Number("e.nevals()"), 0);
     EXPECT_THAT(FailureOf("g.layers[2].nr11=1.44; g.layers[2].size=0; e.update()"), HasSubstr("zero width layer"));
     EXPECT_EQ(FailureOf("g.layers[2].size=9; g.subtype=2; e.update()"),

@@ -180,6 +180,31 @@ TEST_F(Sections, FollowTheirWaveguidesToNewNames) {
     EXPECT_EQ(At<VqWGSection>("d.objects[2]").FindLhsWaveguide(), guideAt("D"));
 }
 
+TEST_F(Sections, ACopyInAnotherProjectFollowsTheWaveguidesThere) {
+    AddGuide("A", {{1, 3.2}});
+    Add("wgsection");
+    Do("A.copy(); s.pastewgref(); d.copyobjects(1); app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[2];"
+       "q.addsubnode(VqDevice,C); q.findnode(C).vqdevice.paste(); q.paste(A); q.findnode(A).rename(B)");
+    const auto& copy = At<VqWGSection>("q.findnode(C).vqdevice.objects[1]");
+    EXPECT_EQ(copy.GetWGRefName(), "../B");
+    Do("A.delete()");
+    EXPECT_EQ(copy.GetWGRefName(), "../B");
+
+    // Closing a project deletes none of its waveguides.
+    Do("q.findnode(B).copy(); s.pastewgref()");
+    const KTString path = At<VqWGSection>("s").GetWGRefName();
+    Do("q.close()");
+    EXPECT_EQ(At<VqWGSection>("s").GetWGRefName(), path);
+}
+
+TEST_F(Sections, ATaperFollowsTheWaveguideThatReplacedItsFirst) {
+    AddGuide("A", {{1, 3.2}});
+    Do("A.copy(); Ref& taper = d.addtapersection(1,0,0); taper.pastelhswgref(); A.delete()");
+    const RWGuide& second = AddGuide("A", {{1, 3.3}});
+    Do("A.rename(B)");
+    EXPECT_EQ(At<VqWGSection>("taper").FindLhsWaveguide(), &second);
+}
+
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {
     const VqDevice& circuit = At<VqDevice>("d");
     Add("wgsection");

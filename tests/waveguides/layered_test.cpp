@@ -156,6 +156,11 @@ TEST_F(LayeredGuide, SlicesFollowASlabNodeThatIsCutAndPasted) {
        "g.pasteslabref(1); n.cut(); p.paste(T); p.findnode(T).layers[1].nr11=2");
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
     EXPECT_THAT(Saved(), HasSubstr("../T"));
+
+    // What was copied is pasted, not what has become of it.
+    Do("Ref& t = p.findnode(T); t.copy(); t.layers[1].nr11=3; t.delete(); p.paste(U)");
+    EXPECT_EQ(Number("p.findnode(U).layers[1].nr11"), 2);
+    EXPECT_EQ(IndexAt(0.1, 0.1), 3);
 }
 
 TEST_F(LayeredGuide, AGuideTakesTheSlabsOfNodesAlongIntoAnotherProject) {

@@ -84,11 +84,13 @@ void wgSMFEngine::FindModes(const wgRivexParms& options, const wgSolverParms& pa
 
     double upper, lower;
     options.GetEvRange(upper, lower, parms.lambda);
+    bool isGuiding = false;
     for (const auto& [polarisation, bit] : {std::pair(kAlongX, solverid::kTE), std::pair(kAlongY, solverid::kTM)}) {
         if (error || !(parms.solvid & bit)) continue;
         SetPolarisation(polarisation);
         const std::optional<double> betaSquared = fibre_.FindFundamental();
-        if (!betaSquared) return error.set("Bracketing failure in FWGuide routine\n");
+        if (!betaSquared) continue;
+        isGuiding = true;
         if (!(lower <= *betaSquared && *betaSquared <= upper)) continue;
 
         wgEval mode;
@@ -97,6 +99,7 @@ void wgSMFEngine::FindModes(const wgRivexParms& options, const wgSolverParms& pa
         CompleteMode(mode, options);
         if (onFound) onFound(mode, 0, context);  // the two belong together, so both are offered whatever it answers
     }
+    if (!isGuiding && !error) error.set("Bracketing failure in FWGuide routine\n");
 }
 
 wgEval& wgSMFEngine::FindRoot(wgEval& result, const wgEval& guess, int maxIterations, bool polishOnly) {

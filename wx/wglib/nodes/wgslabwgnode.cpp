@@ -78,10 +78,13 @@ bool wgSlabWGNode::Copy() {
     return true;
 }
 
-/// Slices that used the slab of the node that was cut have kept it. It becomes the node's again.
+/// Slices that used the slab of the node that was cut have kept it. It becomes the node's again, unless it has changed
+/// since it was copied.
 void wgSlabWGNode::OnPaste() {
     auto* kept = wgClipBoard.size() == 1 ? dynamic_cast<wgSlabWG*>(wgClipBoard[1].original.get()) : nullptr;
     if (!kept || kept->getOwnerNode() || kept->GetNameSpace() != GetNameSpace()) return;
+    TextBlock present, copied;
+    if (!kept->WriteTB(present) || !slab_->WriteTB(copied) || present.Text() != copied.Text()) return;
     const wgSlabRef pasted = slab_;
     pasted->setOwnerNode(nullptr);
     slab_ = wgSlabRef(kept);
