@@ -65,7 +65,10 @@ bool ktConstraintManager::EnforceAll() {
 
 void ktConstraintManager::TakeBack() {
     const KeptState kept = *std::exchange(kept_, std::nullopt);
-    for (const auto& [object, snapshot] : kept.objects) object->RestorePlacementSnapshot(*snapshot, false);
+    const auto putBack = [&] {
+        for (const auto& [object, snapshot] : kept.objects) object->RestorePlacementSnapshot(*snapshot, false);
+    };
+    putBack();
     for (int i = static_cast<int>(document_.GetConstraints().size()); i >= 1; --i) {
         ktConstraint* constraint = document_.GetConstraints()[i - 1].get();
         if (const auto before = kept.constraints.find(constraint); before != kept.constraints.end()) {
@@ -77,7 +80,11 @@ void ktConstraintManager::TakeBack() {
     }
     for (bool* flag : failureFlags_) *flag = true;
     const ktCommandObject* commands = ktAppBase::getCommandObj();
-    if (commands && commands->getExecuteDepth() > 0)
+    if (!commands || commands->getExecuteDepth() == 0) return;
+    // A statement is not to blame for constraints that contradicted one another before it.
+    if (EnforceAll())
+        putBack();
+    else
         error.set("The changes could not be made because they were inconsistent with other constraints.\n");
 }
 

@@ -55,6 +55,12 @@ ktClipboardState ClipboardFor(ktDevice& document) {
     return state;
 }
 
+std::string TextOf(ktDevice& document) {
+    FBuff record;
+    document.WriteBlock(record);
+    return std::string(record.Text());
+}
+
 std::int64_t PseudoTimeOf(ktDevice& document) {
     const ktNameSpace* scope = document.GetNameSpace();
     return scope ? scope->GetPseudoTime() : 0;
@@ -162,13 +168,15 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     // Closing a batch that an earlier statement opened reports what the statements in between have done.
     const bool closedOthersBatch = ktAppObject::GetNumOpenBatches() < openBatches;
     const bool repeatable = step && origin_ == Origin::kInside && !closedOthersBatch;
-    if (repeatable) step->logged = commands.GetLoggedSince(logSize);
+    if (step) step->logged = commands.GetLoggedSince(logSize);
     if (repeatable && !error)
         Record(std::move(*step));
-    else if (repeatable && changed)
+    else if (repeatable)
         TakeBackFailure(step->logged);
     else if (changed)
         origin_ = Origin::kOutside;
+    else if (step && error)
+        commands.RemoveFromCommandLog(step->logged);  // a macro would end there
 }
 
 void ktCommandManager::EndBatch() {
@@ -241,6 +249,11 @@ bool ktCommandManager::Rebuild(int position) {
     }
     presentVariablesTime_ = PseudoTimeOf(*rebuilt);
     if (error) return false;
+    // What a refused statement has left as it was stays in place, with the names and the selection of its objects.
+    if (position == position_ && TextOf(*rebuilt) == TextOf(*owner_.GetDevice())) {
+        origin_ = Origin::kNone;
+        return true;
+    }
 
     ktDevice& document = *rebuilt;
     RemoveAllSources();

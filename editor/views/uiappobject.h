@@ -120,7 +120,6 @@ protected:
     bool RunStatement(const KTString& statement);
     /// Notes the view's present area for the next repaint of its canvas.
     void Invalidate();
-    /// Tells the user that the object has taken back its last change, if it has.
 
 private:
     /// Takes the view along when its object is deleted without having been removed.

@@ -176,6 +176,19 @@ TEST_F(EditorHistory, ATypedLineMayBeginWithANameOfTheUsers) {
     EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
+TEST_F(EditorHistory, ARefusedLineLeavesTheNamesOfObjects) {
+    AddChain();
+    TypeLine("Ref& s = d.objects[1]");
+    for (const char* refused : {"s.length=1+", "s.wgdef=7"}) {
+        TypeLine(refused);
+        EXPECT_EQ(FailureOf("s.length"), "") << refused;
+    }
+    const std::string before = RecordOf(Frame());
+    TypeLine("s.length=5");
+    Choose(Frame(), kCmdUndo);
+    EXPECT_EQ(RecordOf(Frame()), before);
+}
+
 TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
     Frame();
     const std::string log = folder.File("macro.sct");
@@ -185,6 +198,10 @@ TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
     for (int i = 0; i < 3; ++i) Choose(Frame(), kCmdUndo);
     Choose(Frame(), kCmdRedo);
     TypeLine("d.addfacet(1,5,5)");
+    for (const char* refused : {"d.removeobject(9)", "d.objects[1].length=1+"}) {
+        TypeLine(refused);
+        EXPECT_THAT(folder.Read("macro.sct"), testing::Not(HasSubstr(refused)));
+    }
     const std::string built = RecordOf(Frame());
     *ktAppBase::getCommandObj()->commandLogFile = 0;
 

@@ -266,6 +266,17 @@ TEST_F(Structures, NoStatementLeavesADocumentThatCannotBeOpenedAgain) {
     }
 }
 
+TEST_F(Structure, ConstraintsThatAVariableMadeContradictoryRefuseNoOtherEdit) {
+    Edit("@.addrectangle(1,0,0,0,2,2); @.objects[1].sizez=w; @.addrectangle(1,9,9,0,1,1)");
+    Edit("@.addlockconstraint(1,1); @.addlockconstraint(1,9); @.addlockconstraint(1,5)");
+    Do("v.setvariable(w,3)");
+    Edit("@.objects[2].setposition(7,7); @.addrectangle(1,9,9,0,1,1)");
+    EXPECT_EQ(Document().GetObjectAt(2)->GetPosition(), ktPlanPoint(7, 7));
+    Edit("@.removeconstraint(3)");
+    Edit("@.removeconstraint(2)");
+    EXPECT_EQ(Document().GetNumObjects(), 3);
+}
+
 // Opening would replace it by the default.
 TEST_F(Structure, ACodeThatNoRecordCanHoldIsRefused) {
     Do("Ref& x = d.addmodeexcitorzx(1,2,30,3); Ref& b = d.addbeamexcitory(1,2,3,4); Ref& s = "
