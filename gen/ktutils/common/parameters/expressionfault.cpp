@@ -23,8 +23,7 @@ std::string ktFindExpressionFault(const std::string& text, const KTFuncParserC& 
 std::string ktFindSyntaxFault(const std::string& text) {
     KTFuncParserC parser = KTFuncParserC::TheFuncParser;
     const auto anything = [](const ParListC&) { return std::complex<double>(); };
-    for (const std::string_view name : UsedNames(text))
-        parser.RegisterFunction(anything, name, kAnyArgumentCount);
+    for (const std::string_view name : UsedNames(text)) parser.RegisterFunction(anything, name, kAnyArgumentCount);
     return ktFindExpressionFault(text, parser);
 }
 
