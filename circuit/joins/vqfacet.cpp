@@ -81,7 +81,7 @@ bool VqFacet::ReadCoefficients(TextBlock& in, Coefficients& coefficients, const 
 
 void VqFacet::OnPublish() {
     VqJoinMma::OnPublish();
-    ktPublishInRange(*this, "type", type, {0, 2}, "0==lossless, 1==lossy, 2==defined");
+    ktPublishInRange(*this, "type", type, {kLossless, kNatural}, "0==lossless, 1==lossy, 2==defined, 3==natural");
     PublishVar("reflcoeffte", te.reflcoeff, "reflection coefficient of the facet for TE-like modes");
     PublishVar("inslosste", te.insloss, "facet insertion loss for TE-like modes");
     PublishVar("tlrte", te.tlr, "transmission to right for TE-like modes");

@@ -91,7 +91,7 @@ void TDSpectrumAnalyser::OnPublish() {
     ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2}, "time-dom ref alignment: 0=start 1=end 2=centre");
     PublishVar("monitorchoice", monitorchoice, "index of monitor");
     PublishVar("referencechoice", referencechoice, "index of reference monitor");
-    ktPublishInRange(*this, "magnitudetype", magnitudetype, {0, 1}, "0=intensity,1=dB");
+    ktPublishInRange(*this, "magnitudetype", magnitudetype, {kIntensity, kPhase}, "0=intensity,1=dB,2=phase");
     PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
     PublishVar("fftsize1D", fftsize1D, "size of FFT for 1D spectra");
     PublishVar("fftsize2D", fftsize2D, "size of FFT for 2D spectra");
