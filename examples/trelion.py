@@ -10,6 +10,7 @@ import os
 import pathlib
 import socket
 import subprocess
+import threading
 import time
 
 EXAMPLES = pathlib.Path(__file__).resolve().parent
@@ -76,14 +77,18 @@ def quoted(text):
     return '"' + str(text).replace("\\", "\\\\").replace('"', '\\"') + '"'
 
 
+starting = threading.Lock()
+
+
 def start_program(path=None):
     """Starts a copy of the program, $TRELION_PROGRAM, the release or the installed one, and returns its process and its
     port."""
-    with socket.create_server(("127.0.0.1", 0)) as probe:
-        port = probe.getsockname()[1]
     release = EXAMPLES.parent / "build/release/bin/Trelion"
     path = path or os.environ.get("TRELION_PROGRAM") or (release if release.exists() else "Trelion")
-    process = subprocess.Popen([path, "-pt", str(port)], stdout=subprocess.DEVNULL, start_new_session=True)
+    with starting:  # else a process that another thread starts meanwhile would answer on this port for a moment
+        with socket.create_server(("127.0.0.1", 0)) as probe:
+            port = probe.getsockname()[1]
+        process = subprocess.Popen([path, "-pt", str(port)], stdout=subprocess.DEVNULL, start_new_session=True)
     while process.poll() is None:
         with contextlib.suppress(ConnectionRefusedError), socket.create_connection(("127.0.0.1", port)):
             return process, port
