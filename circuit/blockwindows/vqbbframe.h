@@ -4,7 +4,6 @@
 #include "ui/nodes/frameview.h"
 
 class VqBBPortsPanel;
-class VqBBSettingsPanel;
 class VqBBVariablePanel;
 
 class VqBBView : public ktFrameNodeView {
@@ -21,16 +20,11 @@ public:
 
     VqBBFrame(ktNodeView* view, wxWindow* parent);
 
-    VqBBSettingsPanel& GetSettingsPage() const { return *settings_; }
-    VqBBVariablePanel& GetVariablesPage() const { return *variables_; }
-    VqBBPortsPanel& GetPortsPage() const { return *ports_; }
-
     bool CommitEdit() override;
 
 private:
     void OnEvent(ktEvent& event, int datum) override;
 
-    VqBBSettingsPanel* settings_;
     VqBBVariablePanel* variables_;
     VqBBPortsPanel* ports_;
 
