@@ -46,10 +46,6 @@ const InstrumentKind& Instrument::GetKind() const {
     return *std::ranges::find(kKinds, getClassInfo(), [](const InstrumentKind& kind) { return kind.classInfo(); });
 }
 
-std::span<const InstrumentKind> GetInstrumentKinds() {
-    return kKinds;
-}
-
 std::vector<const InstrumentKind*> GetInstrumentKinds(InstrumentKind::Home home) {
     std::vector<const InstrumentKind*> found;
     for (const InstrumentKind& kind : kKinds)
