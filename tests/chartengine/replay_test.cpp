@@ -1,3 +1,4 @@
+#include <wx/defs.h>
 #include <wx/dcsvg.h>
 
 #include <random>

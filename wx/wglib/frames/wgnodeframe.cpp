@@ -4,8 +4,6 @@
 
 #include <filesystem>
 
-#include <filesystem>
-
 #include "common/commands/ktcommand.h"
 #include "common/commands/statement.h"
 #include "common/files/ktpaths.h"
