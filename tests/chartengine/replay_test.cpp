@@ -1,4 +1,4 @@
-#include <wx/defs.h>
+#include <wx/dc.h>
 #include <wx/dcsvg.h>
 
 #include <random>
