@@ -1,0 +1,107 @@
+#include "ui/toolkit/tooltips.h"
+
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr int kGap = 8;
+constexpr int kLineLength = 45;  ///< characters
+/// How far from the pointer a tooltip may be.
+constexpr int kReach = 400;
+/// What is higher holds several rows. GTK draws the same line.
+constexpr int kRowHeight = 56;
+
+/// GTK asks for the tooltip at every move of the pointer, and shows one at a time.
+struct {
+    GtkWidget* owner = nullptr;   ///< who was asked last
+    GtkWidget* window = nullptr;  ///< the last that was shown, until GTK deletes it
+    std::string text;             ///< what that says
+} constinit tip;
+
+std::string TextOf(GtkWidget* owner) {
+    char* text = gtk_widget_get_tooltip_text(owner);
+    std::string copy = text ? text : "";
+    g_free(text);
+    return copy;
+}
+
+bool IsPalette(GtkWindow* window) {
+    return gtk_window_get_window_type(window) == GTK_WINDOW_POPUP ||
+           gtk_window_get_type_hint(window) == GDK_WINDOW_TYPE_HINT_UTILITY;
+}
+
+bool IsControl(GtkWidget* widget) {
+    return (GTK_IS_ENTRY(widget) || GTK_IS_COMBO_BOX(widget) || GTK_IS_BUTTON(widget) || GTK_IS_LABEL(widget)) &&
+           !gtk_widget_get_ancestor(widget, GTK_TYPE_TOOLBAR);
+}
+
+void PlaceBeside(GtkWidget* owner, GdkWindow* window) {
+    GtkWidget* topLevel = gtk_widget_get_toplevel(owner);
+    GdkWindow* topWindow = gtk_widget_get_window(topLevel);
+    GdkDisplay* display = gdk_window_get_display(window);
+    GdkPoint pointer;
+    gdk_window_get_device_position(topWindow, gdk_seat_get_pointer(gdk_display_get_default_seat(display)), &pointer.x,
+                                   &pointer.y, nullptr);
+
+    GdkRectangle row{0, 0, gtk_widget_get_allocated_width(owner), gtk_widget_get_allocated_height(owner)};
+    gtk_widget_translate_coordinates(owner, topLevel, 0, 0, &row.x, &row.y);
+    if (row.height > kRowHeight) {
+        row.y = pointer.y;
+        row.height = 1;
+    } else if (IsControl(owner) || IsPalette(GTK_WINDOW(topLevel))) {
+        row.x = 0;
+        row.width = gtk_widget_get_allocated_width(topLevel);
+    } else {
+        return;
+    }
+
+    GdkRectangle screen;
+    gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(display, topWindow), &screen);
+    // So near it never comes to lie under the pointer, even if there is no room for it on either side.
+    const int reach = std::clamp(screen.width - 2 * (gdk_window_get_width(window) + kGap), 0, kReach);
+    const int left = std::max(row.x, pointer.x - reach);
+    const int right = std::min(row.x + row.width, pointer.x + reach);
+    const bool toRight = right - pointer.x <= pointer.x - left;
+    row.x = left - kGap;
+    row.width = right - left + 2 * kGap;
+    gdk_window_move_to_rect(window, &row, toRight ? GDK_GRAVITY_EAST : GDK_GRAVITY_WEST,
+                            toRight ? GDK_GRAVITY_WEST : GDK_GRAVITY_EAST,
+                            static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_X | GDK_ANCHOR_SLIDE), 0, 0);
+}
+
+gboolean OnQuery(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
+    g_set_weak_pointer(&tip.owner, GTK_WIDGET(g_value_get_object(arguments)));
+    // Another row: else GTK leaves the tooltip where it is, and only changes its text.
+    if (tip.window && TextOf(tip.owner) != tip.text) gtk_widget_hide(tip.window);
+    return true;
+}
+
+/// When a tooltip's content is mapped, GTK has placed the window, and not yet shown it.
+gboolean OnMap(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
+    auto* content = GTK_WIDGET(g_value_get_object(arguments));
+    GtkWidget* window = gtk_widget_get_parent(content);
+    if (!tip.owner || !GTK_IS_WINDOW(window) || !GTK_IS_CONTAINER(content) ||
+        gtk_window_get_type_hint(GTK_WINDOW(window)) != GDK_WINDOW_TYPE_HINT_TOOLTIP)
+        return true;
+    g_set_weak_pointer(&tip.window, window);
+    tip.text = TextOf(tip.owner);
+
+    const auto breakLines = [](GtkWidget* part, void*) {
+        if (GTK_IS_LABEL(part)) gtk_label_set_max_width_chars(GTK_LABEL(part), kLineLength);
+    };
+    gtk_container_forall(GTK_CONTAINER(content), breakLines, nullptr);
+    gtk_container_check_resize(GTK_CONTAINER(window));
+    PlaceBeside(tip.owner, gtk_widget_get_window(window));
+    return true;
+}
+
+}  // namespace
+
+void ktPutTooltipsBeside() {
+    g_type_class_unref(g_type_class_ref(GTK_TYPE_WIDGET));  // its signals exist from then on
+    g_signal_add_emission_hook(g_signal_lookup("query-tooltip", GTK_TYPE_WIDGET), 0, OnQuery, nullptr, nullptr);
+    g_signal_add_emission_hook(g_signal_lookup("map", GTK_TYPE_WIDGET), 0, OnMap, nullptr, nullptr);
+}
