@@ -64,7 +64,7 @@ bool VqApp::OnInit() {
     std::signal(SIGPIPE, SIG_IGN);
     InstallHooks(commandLine->port != 0);
     wxInitAllImageHandlers();
-    ktPutTooltipsBeside();
+    ktPlaceTooltips();
     {
         const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);
         InitialiseCore();

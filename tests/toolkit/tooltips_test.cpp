@@ -31,7 +31,7 @@ wxRect FindTooltip() {
 /// A window with rows that draw themselves, as a grid has, above a field.
 class Tooltips : public testing::Test {
 protected:
-    static void SetUpTestSuite() { ktPutTooltipsBeside(); }
+    static void SetUpTestSuite() { ktPlaceTooltips(); }
 
     Tooltips() {
         rows.SetToolTip("of a row");

@@ -38,16 +38,28 @@ bool IsControl(GtkWidget* widget) {
            !gtk_widget_get_ancestor(widget, GTK_TYPE_TOOLBAR);
 }
 
-void PlaceBeside(GtkWidget* owner, GdkWindow* window) {
-    GtkWidget* topLevel = gtk_widget_get_toplevel(owner);
-    GdkWindow* topWindow = gtk_widget_get_window(topLevel);
-    GdkDisplay* display = gdk_window_get_display(window);
-    GdkPoint pointer;
-    gdk_window_get_device_position(topWindow, gdk_seat_get_pointer(gdk_display_get_default_seat(display)), &pointer.x,
-                                   &pointer.y, nullptr);
+GdkPoint FindPointerIn(GdkWindow* window) {
+    GdkPoint point;
+    GdkDevice* pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_window_get_display(window)));
+    gdk_window_get_device_position(window, pointer, &point.x, &point.y, nullptr);
+    return point;
+}
 
+/// From the pointer to the side of a tooltip. So near it never comes to lie under the pointer, even if there is no room
+/// for it on either side.
+int ReachOf(GdkWindow* tooltip, GdkWindow* topLevel) {
+    GdkRectangle screen;
+    gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(gdk_window_get_display(tooltip), topLevel), &screen);
+    return std::clamp(screen.width - 2 * (gdk_window_get_width(tooltip) + kGap), 0, kReach);
+}
+
+void Place(GdkWindow* tooltip, GtkWidget* owner) {
+    GtkWidget* topLevel = gtk_widget_get_toplevel(owner);
+    const GdkPoint pointer = FindPointerIn(gtk_widget_get_window(topLevel));
     GdkRectangle row{0, 0, gtk_widget_get_allocated_width(owner), gtk_widget_get_allocated_height(owner)};
     gtk_widget_translate_coordinates(owner, topLevel, 0, 0, &row.x, &row.y);
+    const auto hints = static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP | GDK_ANCHOR_SLIDE);
+
     if (row.height > kRowHeight) {
         row.y = pointer.y;
         row.height = 1;
@@ -55,21 +67,17 @@ void PlaceBeside(GtkWidget* owner, GdkWindow* window) {
         row.x = 0;
         row.width = gtk_widget_get_allocated_width(topLevel);
     } else {
-        return;
+        const GdkRectangle above{pointer.x, row.y - kGap, 1, row.height + 2 * kGap};
+        return gdk_window_move_to_rect(tooltip, &above, GDK_GRAVITY_NORTH, GDK_GRAVITY_SOUTH, hints, 0, 0);
     }
 
-    GdkRectangle screen;
-    gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(display, topWindow), &screen);
-    // So near it never comes to lie under the pointer, even if there is no room for it on either side.
-    const int reach = std::clamp(screen.width - 2 * (gdk_window_get_width(window) + kGap), 0, kReach);
+    const int reach = ReachOf(tooltip, gtk_widget_get_window(topLevel));
     const int left = std::max(row.x, pointer.x - reach);
     const int right = std::min(row.x + row.width, pointer.x + reach);
+    const GdkRectangle beside{left - kGap, row.y, right - left + 2 * kGap, row.height};
     const bool toRight = right - pointer.x <= pointer.x - left;
-    row.x = left - kGap;
-    row.width = right - left + 2 * kGap;
-    gdk_window_move_to_rect(window, &row, toRight ? GDK_GRAVITY_EAST : GDK_GRAVITY_WEST,
-                            toRight ? GDK_GRAVITY_WEST : GDK_GRAVITY_EAST,
-                            static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_X | GDK_ANCHOR_SLIDE), 0, 0);
+    gdk_window_move_to_rect(tooltip, &beside, toRight ? GDK_GRAVITY_EAST : GDK_GRAVITY_WEST,
+                            toRight ? GDK_GRAVITY_WEST : GDK_GRAVITY_EAST, hints, 0, 0);
 }
 
 gboolean OnQuery(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
@@ -94,13 +102,13 @@ gboolean OnMap(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
     };
     gtk_container_forall(GTK_CONTAINER(content), breakLines, nullptr);
     gtk_container_check_resize(GTK_CONTAINER(window));
-    PlaceBeside(tip.owner, gtk_widget_get_window(window));
+    Place(gtk_widget_get_window(window), tip.owner);
     return true;
 }
 
 }  // namespace
 
-void ktPutTooltipsBeside() {
+void ktPlaceTooltips() {
     g_type_class_unref(g_type_class_ref(GTK_TYPE_WIDGET));  // its signals exist from then on
     g_signal_add_emission_hook(g_signal_lookup("query-tooltip", GTK_TYPE_WIDGET), 0, OnQuery, nullptr, nullptr);
     g_signal_add_emission_hook(g_signal_lookup("map", GTK_TYPE_WIDGET), 0, OnMap, nullptr, nullptr);

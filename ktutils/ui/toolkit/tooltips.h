@@ -1,5 +1,5 @@
 #pragma once
 
-/// From now on the tooltips of rows, fields and palettes stand beside them, where they hide no other row. GTK puts all
-/// of them beneath the pointer, and those of tool bars and tabs stay there.
-void ktPutTooltipsBeside();
+/// GTK puts tooltips beneath the pointer, over the rows that follow. From now on those of rows, fields and palettes
+/// stand beside them, and those of tool bars and tabs above them.
+void ktPlaceTooltips();
