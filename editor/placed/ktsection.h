@@ -7,7 +7,7 @@
 class ktSection : public ktAppPlacedObject {
     KT_DECLARE_CLASS(ktSection)
 public:
-    /// Copies keep it until they are pasted, so that a window finds its section again after an undo.
+    /// Copies keep it, so that a window finds its section again after an undo.
     int GetIdentityNumber() const { return identity_; }
 
     virtual const char* GetAxisLabel() const = 0;
@@ -24,7 +24,6 @@ public:
     ktPlanRect GetBoundingRectAt(const KTPlacement& placement) const override;
     bool IsShownInSections() const override { return false; }
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
-    void OnPaste(ktDevice&) override { identity_ = ktIdentity::Next(); }
 
 protected:
     struct Cut {

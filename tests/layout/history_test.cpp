@@ -129,9 +129,6 @@ TEST_F(Undo, ReplaysWithTheVariablesAndNumbersOfThatTime) {
     EXPECT_EQ(Do("n.device.zmax"), "len");
     EXPECT_EQ(static_cast<ktSection&>(Object(1)).GetIdentityNumber(), identity);
     EXPECT_NE(FailureOf("v.getvariable(len)"), "") << "it stays gone";
-
-    Edit("@.copyobjects(1); @.paste(0,1)");
-    EXPECT_NE(static_cast<ktSection&>(Object(2)).GetIdentityNumber(), identity) << "it would take the other's window";
 }
 
 TEST_F(Undo, AStatementThatFailsHalfWayLeavesTheDocumentAsBefore) {

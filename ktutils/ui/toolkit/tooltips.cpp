@@ -38,11 +38,12 @@ bool IsControl(GtkWidget* widget) {
            !gtk_widget_get_ancestor(widget, GTK_TYPE_TOOLBAR);
 }
 
-GdkPoint FindPointerIn(GdkWindow* window) {
+/// The point of `rect`, which lies in the window, that is nearest to the pointer. A tooltip may be asked for by a key.
+GdkPoint FindPointerIn(const GdkRectangle& rect, GdkWindow* window) {
     GdkPoint point;
     GdkDevice* pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_window_get_display(window)));
     gdk_window_get_device_position(window, pointer, &point.x, &point.y, nullptr);
-    return point;
+    return {std::clamp(point.x, rect.x, rect.x + rect.width), std::clamp(point.y, rect.y, rect.y + rect.height)};
 }
 
 /// From the pointer to the side of a tooltip. So near it never comes to lie under the pointer, even if there is no room
@@ -55,9 +56,9 @@ int ReachOf(GdkWindow* tooltip, GdkWindow* topLevel) {
 
 void Place(GdkWindow* tooltip, GtkWidget* owner) {
     GtkWidget* topLevel = gtk_widget_get_toplevel(owner);
-    const GdkPoint pointer = FindPointerIn(gtk_widget_get_window(topLevel));
     GdkRectangle row{0, 0, gtk_widget_get_allocated_width(owner), gtk_widget_get_allocated_height(owner)};
     gtk_widget_translate_coordinates(owner, topLevel, 0, 0, &row.x, &row.y);
+    const GdkPoint pointer = FindPointerIn(row, gtk_widget_get_window(topLevel));
     const auto hints = static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP | GDK_ANCHOR_SLIDE);
 
     if (row.height > kRowHeight) {
@@ -67,17 +68,24 @@ void Place(GdkWindow* tooltip, GtkWidget* owner) {
         row.x = 0;
         row.width = gtk_widget_get_allocated_width(topLevel);
     } else {
-        const GdkRectangle above{pointer.x, row.y - kGap, 1, row.height + 2 * kGap};
-        return gdk_window_move_to_rect(tooltip, &above, GDK_GRAVITY_NORTH, GDK_GRAVITY_SOUTH, hints, 0, 0);
+        const GdkRectangle tool{pointer.x, row.y, 1, row.height};
+        return gdk_window_move_to_rect(tooltip, &tool, GDK_GRAVITY_NORTH, GDK_GRAVITY_SOUTH, hints, 0, -kGap);
     }
 
     const int reach = ReachOf(tooltip, gtk_widget_get_window(topLevel));
     const int left = std::max(row.x, pointer.x - reach);
     const int right = std::min(row.x + row.width, pointer.x + reach);
-    const GdkRectangle beside{left - kGap, row.y, right - left + 2 * kGap, row.height};
-    const bool toRight = right - pointer.x <= pointer.x - left;
-    gdk_window_move_to_rect(tooltip, &beside, toRight ? GDK_GRAVITY_EAST : GDK_GRAVITY_WEST,
-                            toRight ? GDK_GRAVITY_WEST : GDK_GRAVITY_EAST, hints, 0, 0);
+    const GdkRectangle between{left, row.y, right - left, row.height};
+    if (right - pointer.x <= pointer.x - left)
+        gdk_window_move_to_rect(tooltip, &between, GDK_GRAVITY_EAST, GDK_GRAVITY_WEST, hints, kGap, 0);
+    else
+        gdk_window_move_to_rect(tooltip, &between, GDK_GRAVITY_WEST, GDK_GRAVITY_EAST, hints, -kGap, 0);
+}
+
+void BreakLines(GtkWidget* part, void*) {
+    if (!GTK_IS_LABEL(part)) return;
+    gtk_label_set_max_width_chars(GTK_LABEL(part), kLineLength);
+    gtk_label_set_line_wrap_mode(GTK_LABEL(part), PANGO_WRAP_WORD_CHAR);  // long paths too
 }
 
 gboolean OnQuery(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
@@ -97,10 +105,7 @@ gboolean OnMap(GSignalInvocationHint*, guint, const GValue* arguments, void*) {
     g_set_weak_pointer(&tip.window, window);
     tip.text = TextOf(tip.owner);
 
-    const auto breakLines = [](GtkWidget* part, void*) {
-        if (GTK_IS_LABEL(part)) gtk_label_set_max_width_chars(GTK_LABEL(part), kLineLength);
-    };
-    gtk_container_forall(GTK_CONTAINER(content), breakLines, nullptr);
+    gtk_container_forall(GTK_CONTAINER(content), BreakLines, nullptr);
     gtk_container_check_resize(GTK_CONTAINER(window));
     Place(gtk_widget_get_window(window), tip.owner);
     return true;
