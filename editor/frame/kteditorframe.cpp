@@ -29,7 +29,8 @@ void ClosePrintPreviews(wxWindow& frame) {
 void MakeRoomForHints(wxFrame& frame) {
     const wxStatusBar* bar = frame.GetStatusBar();
     if (!bar) return;
-    int width = bar->GetTextExtent(ToWx(KTString(kSelectionHelp) + kAndNoSnappingHelp) + "MM").x;
+    const wxString margins = "MMMM";
+    int width = bar->GetTextExtent(ToWx(KTString(kSelectionHelp) + kAndNoSnappingHelp) + margins).x;
     for (int field = 1; field < bar->GetFieldsCount(); ++field) width += bar->GetStatusWidth(field);
     const wxSize size = frame.GetClientSize();
     if (size.x < width) frame.SetClientSize(width, size.y);
