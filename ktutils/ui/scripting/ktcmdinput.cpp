@@ -121,6 +121,7 @@ void KtCommandInputCtrl::setInputText(const wxString& text) {
     ktScrollToLineStarts(*this);  // a long line before this one may have hidden the prompt
     SetInsertionPointEnd();
     ShowPosition(GetLastPosition());
+    ktRedrawText(*this);
 }
 
 wxString KtCommandInputCtrl::getInputText(bool withPrompt) {

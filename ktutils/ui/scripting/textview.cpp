@@ -46,3 +46,7 @@ void ktKeepScrollBarsClear(wxTextCtrl& control) {
 void ktScrollToLineStarts(wxTextCtrl& control) {
     gtk_adjustment_set_value(gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(control.GetHandle())), 0);
 }
+
+void ktRedrawText(wxTextCtrl& control) {
+    gtk_widget_queue_draw(GTK_WIDGET(ViewOf(control)));
+}

@@ -18,3 +18,6 @@ void ktPadText(wxTextCtrl& control);
 void ktKeepScrollBarsClear(wxTextCtrl& control);
 
 void ktScrollToLineStarts(wxTextCtrl& control);
+
+/// After text was replaced and scrolled in one go, the control may still show lines where they stood before.
+void ktRedrawText(wxTextCtrl& control);
