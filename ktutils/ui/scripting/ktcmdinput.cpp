@@ -53,6 +53,7 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
     Bind(wxEVT_CHAR, &KtCommandInputCtrl::OnChar, this);
     Bind(wxEVT_TEXT_PASTE, &KtCommandInputCtrl::OnPaste, this);
     ktKeepScrollBarsClear(*this);
+    ktDrawTextAfresh(*this);
     outputTimer_.Bind(wxEVT_TIMER, &KtCommandInputCtrl::OnOutputTimer, this);
     ApplyFont();
 }
@@ -121,7 +122,6 @@ void KtCommandInputCtrl::setInputText(const wxString& text) {
     ktScrollToLineStarts(*this);  // a long line before this one may have hidden the prompt
     SetInsertionPointEnd();
     ShowPosition(GetLastPosition());
-    ktRedrawText(*this);
 }
 
 wxString KtCommandInputCtrl::getInputText(bool withPrompt) {

@@ -19,5 +19,6 @@ void ktKeepScrollBarsClear(wxTextCtrl& control);
 
 void ktScrollToLineStarts(wxTextCtrl& control);
 
-/// After text was replaced and scrolled in one go, the control may still show lines where they stood before.
-void ktRedrawText(wxTextCtrl& control);
+/// Has every change and every scrolling draw all that is in sight. By itself, the control keeps a picture of its text,
+/// which shows lines twice after text was replaced and scrolled in one go.
+void ktDrawTextAfresh(wxTextCtrl& control);
