@@ -109,12 +109,15 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
     KeepScreenshot(frame, "block_settings");
 
     // What was typed last is kept without "Set", and what a script did meanwhile stays.
-    Do("b.setsymbolsizex(2)");
+    Do("b.setsymbolsizex(2); lib.savetofile()");
+    EXPECT_FALSE(IsEnabled(frame, VqBBFrame::kIdSave));
     const auto type = [](wxTextCtrl& field, const char* text) {
+        field.SetFocus();
         field.Clear();
         field.WriteText(text);
     };
     type(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ), "3");
+    EXPECT_TRUE(WaitFor([&] { return IsEnabled(frame, VqBBFrame::kIdSave); }));
     type(FieldOf(frame, VqBBSettingsPanel::kIdVersion), "1.2");
     frame.Close();
     const VqBB& block = At<VqBB>("b");
