@@ -35,7 +35,7 @@ protected:
                 Do(list + ".insert(" + kind + "," + std::to_string(position++) + ")");
     }
     void DeleteFirst(std::size_t count) {
-        for (const List& each : lists_)
+        for (const KindList& each : lists_)
             for (std::size_t i = 0; i < std::min(count, each.kinds.size()); ++i) Do(each.list + ".delete(1)");
     }
 
@@ -43,7 +43,7 @@ protected:
         for (const auto& [list, elements, kinds] : lists_) {
             for (int position = 1; position <= std::ssize(kinds); ++position) {
                 const std::string path = list + elements + "[" + std::to_string(position) + "]";
-                ::List<KTCommandElt> members;
+                List<KTCommandElt> members;
                 At<KTObject>(path).getChildList(members);
                 for (const KTCommandElt& member : members)
                     if (!member.IsReadOnly() && member.getNdims() == 0)
@@ -66,11 +66,11 @@ private:
         return keywords;
     }
 
-    struct List {
+    struct KindList {
         std::string list, elements;
         std::vector<std::string> kinds;
     };
-    const std::vector<List> lists_{
+    const std::vector<KindList> lists_{
         {"d.objects[1].instrumentlist", ".list", Keywords(InstrumentKind::Home::kSection)},
         {"d.objects[2].elecsig", ".sigeltlist", {"RAMP", "SINE", "NRZ", "RZ", "IMPULSE"}},
         {"d.objects[3].instrumentlist", ".list", Keywords(InstrumentKind::Home::kMonitor)},
