@@ -8,7 +8,7 @@
 
 class wxWindow;
 
-/// That of the project to which the window belongs; empty when there is none, or it has no file.
+/// Empty when the window belongs to no project, or to one without a file.
 wxString ktFindProjectFolder(const wxWindow* window);
 
 /// The path for a file name that was typed into a dialog: without a folder the file lies beside the project to whose

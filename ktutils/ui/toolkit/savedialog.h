@@ -29,6 +29,7 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
 /// Asks about a file that exists.
 bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file);
 
-/// Who knows the projects says here in which folder lies that of a window. An empty answer leaves it to the toolkit.
+/// Finds the folder of the project that a window shows. The main window provides it; after an empty answer, the chooser
+/// opens in the working folder.
 using ktFolderFinder = wxString (*)(const wxWindow* window);
 void ktSetFolderFinder(ktFolderFinder find);
