@@ -17,7 +17,7 @@ wxFrame* VqBBView::CreateFrame(wxWindow* parent) {
 VqBBFrame::VqBBFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, parent) {
     auto& block = static_cast<VqBB&>(*getProjectNode());
     auto* notebook = new wxNotebook(this, kIdNotebook);
-    notebook->AddPage(new VqBBSettingsPanel(notebook, block), "Settings");
+    notebook->AddPage(settings_ = new VqBBSettingsPanel(notebook, block), "Settings");
     notebook->AddPage(variables_ = new VqBBVariablePanel(notebook, block), "Variables");
     notebook->AddPage(ports_ = new VqBBPortsPanel(notebook, block), "Ports");
     SetContent(notebook);

@@ -4,6 +4,7 @@
 #include "ui/nodes/frameview.h"
 
 class VqBBPortsPanel;
+class VqBBSettingsPanel;
 class VqBBVariablePanel;
 
 class VqBBView : public ktFrameNodeView {
@@ -25,6 +26,7 @@ public:
 private:
     void OnEvent(ktEvent& event, int datum) override;
 
+    VqBBSettingsPanel* settings_;
     VqBBVariablePanel* variables_;
     VqBBPortsPanel* ports_;
 

@@ -36,6 +36,7 @@ protected:
 
     /// Null once it is deleted.
     VqBB* GetBlock() const;
+    wxListBox& GetListBox() const { return *list_; }
 
     // These are called only while the block exists.
     virtual std::vector<KTString> ListEntries() = 0;
