@@ -22,6 +22,8 @@ public:
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
 
 private:
+    struct XAxis;
+
     bool IsNoiseSpectrum() const;
     int& FFTSize() const;
     int FindEntry(int monitor, int mode) const;
@@ -34,9 +36,11 @@ private:
     void TakeChoices();
 
     bool CheckCanPlot() const;
-    const char* GetXLabel() const;
+    XAxis GetXAxis() const;
     const char* GetValueLabel() const;
     void PlotSpectrum();
+    /// False when it failed, or is no map.
+    bool BuildMap();
     void PlotMap();
     void TrackPeaks();
 
