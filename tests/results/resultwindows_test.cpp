@@ -209,7 +209,7 @@ TEST_F(ResultWindows, TrackedPeaksAreLabelledByTheAxisOfTheSpectra) {
             [&] { page.Press("IDC_PEAKTRACK"); },
             [&](DDialog& dialog) {
                 const Form tracker(dialog);
-                EXPECT_EQ(tracker.Text("IDC_YLABEL"), "frequency (MHz)");
+                EXPECT_EQ(tracker.Text("IDC_YLABEL"), "frequency (GHz)");
                 tracker.Press("IDC_EXPORT");
                 EXPECT_EQ(TakeMessages(), "no data to return");
 
@@ -225,7 +225,9 @@ TEST_F(ResultWindows, TrackedPeaksAreLabelledByTheAxisOfTheSpectra) {
                              Form(names).Press("IDOK");
                          });
                 std::ifstream file("peaks.txt");
-                EXPECT_THAT(std::string(std::istreambuf_iterator<char>(file), {}), HasSubstr("YVALS: frequency (MHz)"));
+                EXPECT_THAT(std::string(std::istreambuf_iterator<char>(file), {}),
+                            // The source lies 3 nm above the centre.
+                            testing::ContainsRegex("YVALS: frequency \\(GHz\\)[^A-Z]*\n-37[0-9]\\."));
             });
     });
 }
