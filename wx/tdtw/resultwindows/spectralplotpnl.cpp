@@ -238,12 +238,12 @@ bool SpectralPlotPnl::CheckCanPlot() const {
 }
 
 /// The spectrum's, in a unit in which frequencies have no more than four digits before the point.
-SpectralPlotPnl::XAxis SpectralPlotPnl::GetXAxis() const {
+SpectralPlotPnl::XAxis SpectralPlotPnl::GetXAxis(std::string_view minimum, std::string_view maximum) const {
     XAxis axis{.values = analyser_.xdata};
     if (analyser_.xaxistype != kFrequencyOffset) return axis;
     const auto [lowest, highest] = std::ranges::minmax(axis.values);
-    const double largest = std::max(std::abs(vzLimitValue(analyser_.xaxismin.Str()).value_or(lowest)),
-                                    std::abs(vzLimitValue(analyser_.xaxismax.Str()).value_or(highest)));
+    const double largest =
+        std::max(std::abs(vzLimitValue(minimum).value_or(lowest)), std::abs(vzLimitValue(maximum).value_or(highest)));
     axis.label = largest >= 1e7 ? "frequency (THz)" : largest >= 1e4 ? "frequency (GHz)" : "frequency (MHz)";
     axis.unit = largest >= 1e7 ? 1e6 : largest >= 1e4 ? 1e3 : 1;
     for (float& value : axis.values) value = static_cast<float>(value / axis.unit);
@@ -274,7 +274,7 @@ void SpectralPlotPnl::PlotSpectrum() {
         analyser_.BuildSpectrum();
     }
     if (error) return;
-    const XAxis x = GetXAxis();
+    const XAxis x = GetXAxis(analyser_.xaxismin.Str(), analyser_.xaxismax.Str());
     vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum", {x.label, x.values},
                                     {{GetValueLabel(), analyser_.data[1]}});
     const auto inUnit = [&](const KTString& limit) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "ui/dialogs/ddialog.h"
@@ -36,7 +37,8 @@ private:
     void TakeChoices();
 
     bool CheckCanPlot() const;
-    XAxis GetXAxis() const;
+    /// Limits [nm or MHz] may be empty.
+    XAxis GetXAxis(std::string_view minimum = {}, std::string_view maximum = {}) const;
     const char* GetValueLabel() const;
     void PlotSpectrum();
     /// False when it failed, or is no map.
