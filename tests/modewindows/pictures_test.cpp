@@ -1,5 +1,8 @@
 // What the pictures of modes and guides show, and the texts that leave the program.
 
+#include <wx/image.h>
+
+#include <algorithm>
 #include <numbers>
 
 #include "modewindowtest.h"
