@@ -65,18 +65,21 @@ std::string FaultOf(const ktNamedVariable& variable) {
     return fault.Str();
 }
 
-/// A formula that cannot be evaluated shows why, not the 0 that it reads as.
+/// A formula that cannot be evaluated shows why, not the 0 that it reads as. Of the variable at fault it gives the
+/// name, unless that stands in the row already.
 KTString ShownValue(const ktNamedVariable& variable) {
     const std::string fault = FaultOf(variable);
     if (fault.empty()) return variable.GetValueString();
-    // The row names the variable and its expression already.
-    std::string_view reason = fault;
-    const std::string subject = "Variable " + variable.GetName().Str() + " = " + variable.GetExpression().Str() + " ";
-    if (!reason.starts_with(subject)) return fault;
-    reason.remove_prefix(subject.size());
-    for (const std::string_view phrase : {"refers to ", "could not be evaluated: "})
-        if (reason.starts_with(phrase)) reason.remove_prefix(phrase.size());
-    return KTString(std::string(reason));
+    constexpr std::string_view kSubject = "Variable ";
+    if (!fault.starts_with(kSubject)) return fault;
+    const std::string name = fault.substr(kSubject.size(), fault.find(' ', kSubject.size()) - kSubject.size());
+    for (const std::string_view verb : {" refers to ", " could not be evaluated: ", " is ", " has "}) {
+        const std::size_t found = fault.find(verb);
+        if (found == std::string::npos) continue;
+        const std::string reason = fault.substr(found + verb.size());
+        return variable.GetName().Str() == name ? reason : name + ": " + reason;
+    }
+    return fault;
 }
 
 /// Nothing when it was cancelled, as it is when the frame closes meanwhile.
@@ -268,10 +271,8 @@ void ktVariablesFrame::HandleVariableChanged() {
         wxPropEditorRow* row = panel_->GetRow(index++);
         expression = ShownExpression(*variable);
         if (const wxString text = ToWx(expression); text != row->GetValue()->GetString()) grid.SetRowValue(row, text);
-        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) {
-            grid.SetRowExtra(row, value);
-            grid.SetRowTooltip(row, ToWx(FaultOf(*variable)));
-        }
+        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) grid.SetRowExtra(row, value);
+        grid.SetRowTooltip(row, ToWx(FaultOf(*variable)));
     }
 }
 

@@ -44,10 +44,14 @@ int PenOn(vzColour ground) {
 /// Narrows the plot so that circles look round on the canvas as large as it is now. A slender window fills the plot.
 void KeepProportions(vzPlotraneW& chart, const wgGrid& grid) {
     constexpr double kMostSlender = 3;
-    // Its parent's: a new frame has not laid the canvas out yet.
-    const wxSize canvas = chart.getCanvas() ? chart.getCanvas()->GetParent()->GetClientSize() : wxSize();
+    auto* owner = dynamic_cast<vzCanvas*>(chart.getCanvas());
+    if (!owner) return;
     const double wanted = (grid.xmax - grid.xmin) / (grid.ymax - grid.ymin);
-    if (canvas.x < 1 || canvas.y < 1 || !(wanted > 1 / kMostSlender && wanted < kMostSlender)) return;
+    const bool isSlender = !(wanted > 1 / kMostSlender && wanted < kMostSlender);
+    // Its parent's: a new frame has not laid the canvas out yet.
+    const wxSize canvas = owner->GetParent()->GetClientSize();
+    owner->KeepProportions(isSlender ? wxSize() : canvas);
+    if (canvas.x < 1 || canvas.y < 1 || isSlender) return;
 
     const RectT<int> plot = chart.PlotRect();
     const double present =

@@ -32,10 +32,6 @@ void ShowMaximiseState(vzPlotraneW& widget) {
     if (item->IsCheckable()) item->Check(widget.widgCon.maximised);
 }
 
-void PaintCanvas(wxDC& dc, void* canvas, RectT<int>& target, bool mono) {
-    static_cast<vzCanvas*>(canvas)->DoPaint(&dc, target, mono);
-}
-
 }  // namespace
 
 // clang-format off
@@ -199,6 +195,12 @@ void vzCanvas::DoPaint(wxDC* dc, RectT<int>& target, bool mono) {
     PaintMarks(*dc, target, onScreen);
 }
 
+void vzCanvas::PaintOnPaper(wxDC& dc, void* canvas, RectT<int>& target, bool mono) {
+    auto& drawn = *static_cast<vzCanvas*>(canvas);
+    RectT<int> place = ktFitInto(target, drawn.proportions_);
+    drawn.DoPaint(&dc, place, mono);
+}
+
 void vzCanvas::PaintWidgets(wxDC& dc, const RectT<int>& target, bool mono, bool onScreen) {
     const vzMappingKeeper keeper(dc);
     for (vzPlotraneW* widget : VisibleWidgets()) {
@@ -318,7 +320,7 @@ void vzCanvas::CmVZPrint() {
 }
 
 void vzCanvas::CmVZPrint(int width, int height, int xOffset, int yOffset, int colour, bool eject, bool stack) {
-    DoPrint(PaintCanvas, this, width, height, xOffset, yOffset, colour, eject, stack);
+    DoPrint(PaintOnPaper, this, width, height, xOffset, yOffset, colour, eject, stack);
 }
 
 void vzCanvas::CmVZExport() {
@@ -332,5 +334,6 @@ void vzCanvas::CmVZExport() {
 }
 
 void vzCanvas::CmVZExport(const char* file, int format, int colour, int width, int height, bool toFile) {
-    DoExport(PaintCanvas, this, file, format, colour, width, height, toFile);
+    const SizeT<int> vectorSize = proportions_.width > 0 ? proportions_ : ktUsualVectorSize;
+    DoExport(PaintOnPaper, this, file, format, colour, width, height, toFile, vectorSize);
 }
