@@ -8,6 +8,7 @@
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
 #include "common/records/recordline.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/models/intwglist.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/modeselection.h"
@@ -59,7 +60,8 @@ std::vector<std::complex<double>> Transmissions(const DispModel::Inputs& inputs,
     for (const wgEval* mode : GetSelectedModes(*guide->evlist, selection)) {
         if (!(mode->GetEvReal() > 0)) break;  // beyond its cut-off
         const double beta = std::sqrt(mode->GetEvReal());
-        transmissions.push_back(std::polar(std::exp(-mode->modedata.alpha * inputs.length / 2), -beta * inputs.length));
+        transmissions.push_back(
+            NearestPolar(NearestExp(-mode->modedata.alpha * inputs.length / 2), -beta * inputs.length));
     }
     if (std::ssize(transmissions) == selection.GetCount()) return transmissions;
     ReportMissingModes(inputs);

@@ -5,6 +5,7 @@
 
 #include "common/materials/materbase.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/modes/modeintegrals.h"
@@ -41,6 +42,8 @@ double StoredEnergy(const wgLayer& layer, const wgLayerSums& sums, double lambda
     return layer.mater->ng(layer.mx, layer.my, lambda, T) * (nx * sums.ex2 + ny * sums.ey2 + nz * sums.ez2);
 }
 
+// The last digits of a mode depend on the processor, so a run works without them.
+
 /// The group velocity is the power that flows, divided by the energy stored per length.
 void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambda, double T, ModeParams& result) {
     double power = 0, energy = 0, warmerEnergy = 0;
@@ -54,8 +57,8 @@ void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambd
         ++slice;
     }
     if (!(power > 0)) return error.set("A mode of the waveguide carries no power.\n");
-    result.groupIndex = energy / (physics::kVacuumImpedance * power);
-    result.groupIndexPerK = (warmerEnergy - energy) / (physics::kVacuumImpedance * power);
+    result.groupIndex = SteadyDigits(energy / (physics::kVacuumImpedance * power));
+    result.groupIndexPerK = SteadyDigits(warmerEnergy / (physics::kVacuumImpedance * power)) - result.groupIndex;
 }
 
 ModeParams ParamsOf(WGuide& guide, wgEval& mode, wgCalcEngine& engine, double lambda, double T) {
@@ -64,12 +67,12 @@ ModeParams ParamsOf(WGuide& guide, wgEval& mode, wgCalcEngine& engine, double la
         error.set("A mode of the waveguide is not guided: its beta squared is %g.\n", mode.GetEvReal());
         return result;
     }
-    result.effIndex = std::sqrt(mode.GetEvReal()) / mode.ko();
-    result.alpha = mode.modedata.alpha;
+    result.effIndex = SteadyDigits(std::sqrt(mode.GetEvReal()) / mode.ko());
+    result.alpha = SteadyDigits(mode.modedata.alpha);
 
     if (guide.GetKind() == WGuide::kFibre) {
         mode.modedata.Evaluate(&engine, wgModeData::kGroupIndex);
-        result.groupIndex = mode.modedata.neffg;
+        result.groupIndex = SteadyDigits(mode.modedata.neffg);
     } else if (guide.GetKind() != WGuide::kRectangular) {
         error.set("Sections support rectangular and fibre waveguides only.\n");
     } else if (const wgLayerTable sums = wgIntegrateOverLayers(mode, engine); !error) {
