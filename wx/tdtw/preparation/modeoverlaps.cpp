@@ -57,7 +57,7 @@ public:
             const int cell = static_cast<int>((box.x - layer.xStart) / layer.cellWidth);
             shares[std::min(cell, layer.numCells - 1)] += total_ > 0 ? box.intensity / total_ : 0;
         }
-        std::ranges::transform(shares, shares.begin(), SteadyDigits);
+        for (double& share : shares) share = SteadyDigits(share);
         return shares;
     }
 

@@ -76,9 +76,8 @@ double NearestArg(std::complex<double> z) {
     return Nearest(atan2l, atan2f128, z.imag(), z.real());
 }
 
-double SteadyDigits(double x) {
-    constexpr double kSteps = 0x1p30;
+double SteadyDigits(double x, int bits) {
     int exponent = 0;
     const double fraction = std::frexp(x, &exponent);
-    return std::ldexp(std::round(fraction * kSteps) / kSteps, exponent);
+    return std::ldexp(std::round(std::ldexp(fraction, bits)), exponent - bits);
 }

@@ -27,6 +27,6 @@ double NearestTanh(double x);
 std::complex<double> NearestPolar(double magnitude, double phase);
 double NearestArg(std::complex<double> z);
 
-/// Of a number that a solver has found, the nine digits or so that are the same on every processor. The last ones come
-/// from linear algebra, which works in another order on each.
-double SteadyDigits(double x);
+/// Of a number that a solver has found, the digits that are the same on every processor: nine of them, or so many bits.
+/// The last ones come from linear algebra, which works in another order on each.
+double SteadyDigits(double x, int bits = 30);

@@ -2,7 +2,7 @@
 
 // For time steps and loops over many cells. What they are made of, sums, products, quotients, roots and bit patterns,
 // rounds alike on every processor, so that a run gives the same digits everywhere; the functions of the C library do
-// not. Sources that use this are compiled with -ffp-contract=off.
+// not. Sources with KT_WIDE_LOOPS are compiled with -ffp-contract=off.
 
 #include <algorithm>
 #include <bit>
