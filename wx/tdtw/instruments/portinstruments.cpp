@@ -6,6 +6,7 @@
 #include "common/commands/ktcommand.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/nearestmath.h"
 #include "ktnr/special/widemath.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"

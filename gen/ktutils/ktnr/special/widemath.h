@@ -10,8 +10,6 @@
 #include <complex>
 #include <cstdint>
 
-#include "ktnr/special/nearestmath.h"
-
 /// Before a function with such loops: it is compiled for wide vectors too, and runs on those where the processor has
 /// them.
 #if defined(__x86_64__)
@@ -84,33 +82,16 @@ inline double WideExpm1(double x) {
     return (e.power - 1) + e.power * e.rest;
 }
 
-/// As std::polar, to 3e-16 of the magnitude.
-inline std::complex<double> WidePolar(double magnitude, double phase) {
-    constexpr double kSmall = 0.25, kLarge = 1e6;
-    if (std::abs(phase) <= kSmall) [[likely]] {  // as within one cell
-        const double s = -phase * phase;
-        const double cosine = WideSeries(s, 1, 1 / 2., 1 / 24., 1 / 720., 1 / 40320., 1 / 3628800.);
-        const double sinc = WideSeries(s, 1, 1 / 6., 1 / 120., 1 / 5040., 1 / 362880., 1 / 39916800.);
-        return {magnitude * cosine, magnitude * phase * sinc};
-    }
-    if (!(std::abs(phase) <= kLarge)) return NearestPolar(magnitude, phase);
+/// WidePolar for any phase.
+std::complex<double> WideTurn(double magnitude, double phase);
 
-    // Whole quarter turns, and x, which is half a one at most.
-    constexpr double kPerQuarter = 0.6366197723675814, kRounding = 0x1.8p52;
-    constexpr double kQuarter[] = {0x1.921fb544p+0, 0x1.0b4611a6p-34, 0x1.3198a2e037073p-69};
-    const double shifted = phase * kPerQuarter + kRounding, quarters = shifted - kRounding;
-    const double x = phase - quarters * kQuarter[0] - quarters * kQuarter[1] - quarters * kQuarter[2], s = -x * x;
-    const double cosine = magnitude * WideSeries(s, 1, 1 / 2., 1 / 24., 1 / 720., 1 / 40320., 1 / 3628800.,
-                                                 1 / 479001600., 1 / 87178291200., 1 / 20922789888000.);
-    const double sine = magnitude * x *
-                        WideSeries(s, 1, 1 / 6., 1 / 120., 1 / 5040., 1 / 362880., 1 / 39916800., 1 / 6227020800.,
-                                   1 / 1307674368000., 1 / 355687428096000.);
-    switch (std::bit_cast<std::uint64_t>(shifted) & 3) {
-        case 0: return {cosine, sine};
-        case 1: return {-sine, cosine};
-        case 2: return {-cosine, -sine};
-        default: return {sine, -cosine};
-    }
+/// As std::polar, to 3e-16 of the magnitude, and quickest for the small phase of one cell.
+inline std::complex<double> WidePolar(double magnitude, double phase) {
+    if (!(std::abs(phase) <= 0.25)) return WideTurn(magnitude, phase);
+    const double s = -phase * phase;
+    const double cosine = WideSeries(s, 1, 1 / 2., 1 / 24., 1 / 720., 1 / 40320., 1 / 3628800.);
+    const double sinc = WideSeries(s, 1, 1 / 6., 1 / 120., 1 / 5040., 1 / 362880., 1 / 39916800.);
+    return {magnitude * cosine, magnitude * phase * sinc};
 }
 
 inline double WideSin(double x) {
