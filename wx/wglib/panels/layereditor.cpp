@@ -1,5 +1,7 @@
 #include "wx/wglib/panels/layereditor.h"
 
+#include "common/containers/list.h"
+#include "common/errors/kterror.h"
 #include "ui/toolkit/theme.h"
 #include "wx/wglib/panels/wgpanels.h"
 
