@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
+#include <string>
 
 #include "circuit/sections/vqmodulators.h"
 #include "common/files/runcommand.h"

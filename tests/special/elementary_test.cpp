@@ -3,19 +3,21 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "ktnr/special/nearestmath.h"
 #include "ktnr/special/widemath.h"
 
 namespace {
 
-/// A function over a range, with its largest error as a share of its value, or of 1 where that is larger.
+/// A function over a range, with its largest error, as a share of its value if not said otherwise.
 struct Elementary {
     const char* name;
     double (*function)(double);
     long double (*reference)(long double);
     double from, to;
     double error;
+    bool isAbsolute = false;
 };
 
 constexpr double kNearest = 0x1.004p-53;  // half of the last digit, and what the reference may err
@@ -27,10 +29,10 @@ const Elementary kElementary[] = {
     {"WideExp", WideExp, expl, -700, 700, 3e-16},
     {"WideExpm1", WideExpm1, expm1l, -1e-3, 1e-3, 4e-16},
     {"WideExpm1", WideExpm1, expm1l, -3, 3, 4e-16},
-    {"WideSin", WideSin, sinl, -0.4, 0.4, 3e-16},
-    {"WideSin", WideSin, sinl, -1e5, 1e5, 3e-16},
-    {"WideCos", WideCos, cosl, -0.4, 0.4, 3e-16},
-    {"WideCos", WideCos, cosl, -2e6, 2e6, 3e-16},
+    {"WideSin", WideSin, sinl, -0.4, 0.4, 3e-16, true},
+    {"WideSin", WideSin, sinl, -1e5, 1e5, 3e-16, true},
+    {"WideCos", WideCos, cosl, -0.4, 0.4, 3e-16, true},
+    {"WideCos", WideCos, cosl, -2e6, 2e6, 3e-16, true},
     {"NearestExp", NearestExp, expl, -700, 700, kNearest},
     {"NearestLog", NearestLog, logl, 1e-9, 3, kNearest},
     {"NearestLog10", NearestLog10, log10l, 1e-9, 3, kNearest},
@@ -48,16 +50,14 @@ const Elementary kElementary[] = {
 
 TEST(ElementaryFunctions, AreExactToRounding) {
     constexpr int kSamples = 9973;
-    for (const auto& [name, function, reference, from, to, error] : kElementary) {
+    for (const auto& [name, function, reference, from, to, error, isAbsolute] : kElementary) {
         const bool overDecades = from > 0 && to / from > 1e20;
-        const bool isWave = reference == sinl || reference == cosl;
         for (int i = 0; i <= kSamples; ++i) {
             const double share = static_cast<double>(i) / kSamples;
             const double x = overDecades ? from * std::pow(to / from, share) : std::lerp(from, to, share);
             const long double expected = reference(x);
-            const long double unit =
-                isWave && function != NearestSin && function != NearestCos ? 1 : std::abs(expected);
-            ASSERT_LE(std::abs(function(x) - expected), error * unit) << name << " " << x;
+            ASSERT_LE(std::abs(function(x) - expected), error * (isAbsolute ? 1 : std::abs(expected)))
+                << name << " " << x;
         }
     }
 }

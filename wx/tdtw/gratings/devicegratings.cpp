@@ -89,6 +89,7 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
         CouplingParms set;
         set.CopyFrom(withZ, layer.parms);
         set.Kappas() = WithSteadyDigits(set.Kappas());
+        set.gainVolFrac = SteadyDigits(set.gainVolFrac);
         set.userDefined = false;
         set.alGainKappa = FindActiveLayer(group, layer);
         AddCoupling(crossSection.couplings, set);

@@ -42,8 +42,6 @@ double StoredEnergy(const wgLayer& layer, const wgLayerSums& sums, double lambda
     return layer.mater->ng(layer.mx, layer.my, lambda, T) * (nx * sums.ex2 + ny * sums.ey2 + nz * sums.ez2);
 }
 
-// The last digits of a mode depend on the processor, so a run works without them.
-
 /// The group velocity is the power that flows, divided by the energy stored per length.
 void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambda, double T, ModeParams& result) {
     double power = 0, energy = 0, warmerEnergy = 0;
@@ -61,6 +59,7 @@ void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambd
     result.groupIndexPerK = SteadyDigits(warmerEnergy / (physics::kVacuumImpedance * power)) - result.groupIndex;
 }
 
+/// Without the last digits, which depend on the processor: a run must not.
 ModeParams ParamsOf(WGuide& guide, wgEval& mode, wgCalcEngine& engine, double lambda, double T) {
     ModeParams result;
     if (!(mode.GetEvReal() > 0)) {
