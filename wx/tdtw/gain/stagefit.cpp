@@ -53,12 +53,19 @@ double WidthOf(double halfWidth) {
     return 1 / NearestTan(halfWidth / 2);
 }
 
+double WholePower(double x, int exponent) {
+    double power = 1;
+    for (; exponent > 0; exponent /= 2, x *= x)
+        if (exponent % 2) power *= x;
+    return power;
+}
+
 /// Nearly 1 while the term is neither flat nor narrower than the samples resolve, and near its own part of the range.
 double Penalty(const Lorentzian& term, OffsetRange range, int numSamples) {
     const double widthLimit = numSamples / (2 * kPi);
     const double width = std::abs((2 * term.width - 0.5 - widthLimit) / (widthLimit - 0.5));
     const double offset = (2 * term.offset - range.from - range.to) / (range.to - range.from);
-    return (1 + NearestPow(std::min(width, 10.0), 100)) * (1 + NearestPow(offset, 4));
+    return (1 + WholePower(std::min(width, 10.0), 100)) * (1 + WholePower(offset, 4));
 }
 
 /// The residuals of a stage, and the solver that makes them small. It sees gains in units of the target's depth, so
