@@ -50,6 +50,8 @@ TEST(Functions, ComplexOnesGivePrincipalValues) {
                           {"ln(-1)", pi * 1i},
                           {"real(3+4j)+10*imag(3+4j)+100*abs(3+4j)", 543},
                           {"arg(1j)", pi / 2},
+                          {"min(exp(1000),5)", 5},
+                          {"arg(exp(-200+3j))", 0},
                           {"asin(1+2j)", std::asin(1. + 2i)},
                           {"acos(1+2j)", std::acos(1. + 2i)},
                           {"atan(1+2j)", std::atan(1. + 2i)},

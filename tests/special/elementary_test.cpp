@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "ktnr/special/nearestmath.h"
@@ -54,7 +55,8 @@ TEST(ElementaryFunctions, AreExactToRounding) {
         const bool overDecades = from > 0 && to / from > 1e20;
         for (int i = 0; i <= kSamples; ++i) {
             const double share = static_cast<double>(i) / kSamples;
-            const double x = overDecades ? from * std::pow(to / from, share) : std::lerp(from, to, share);
+            const double x =
+                overDecades ? std::exp(std::lerp(std::log(from), std::log(to), share)) : std::lerp(from, to, share);
             const long double expected = reference(x);
             ASSERT_LE(std::abs(function(x) - expected), error * (isAbsolute ? 1 : std::abs(expected)))
                 << name << " " << x;
@@ -68,6 +70,19 @@ TEST(ElementaryFunctions, WholeResultsAreWhole) {
     EXPECT_EQ(NearestPow(0.1, 2), 0.1 * 0.1);
     EXPECT_EQ(NearestArg(-1), std::numbers::pi);
     EXPECT_EQ(WideExp(0), 1);
+}
+
+TEST(ElementaryFunctions, WhatHasNoFiniteResultDoesNotPassForANumber) {
+    constexpr double kInfinity = std::numeric_limits<double>::infinity();
+    for (const double x : {708.001, 709.5, 1e5, kInfinity}) {
+        EXPECT_EQ(WideExp(x), kInfinity) << x;
+        EXPECT_EQ(WideExpm1(x), kInfinity) << x;
+    }
+    EXPECT_LT(WideExp(708), kInfinity);
+    for (const double x : {-1e-300, -2.0, -kInfinity, kInfinity, std::nan("")})
+        EXPECT_FALSE(std::isfinite(WideLog(x))) << x;
+    for (double (*function)(double) : {WideExp, WideExpm1, WideSin, WideCos})
+        EXPECT_TRUE(std::isnan(function(std::nan(""))));
 }
 
 TEST(SteadyDigits, AreThoseThatTwoSolversShare) {

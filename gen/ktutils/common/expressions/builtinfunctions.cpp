@@ -97,7 +97,8 @@ double Exp(double x) {
     return x < kSmallestExponent ? 0 : NearestExp(x);
 }
 Complex Exp(Complex z) {
-    return NearestPolar(Exp(z.real()), z.imag());
+    const double magnitude = Exp(z.real());
+    return IsReal(z) || magnitude == 0 ? magnitude : NearestPolar(magnitude, z.imag());
 }
 
 template <class T>

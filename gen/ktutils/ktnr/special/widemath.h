@@ -9,6 +9,7 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
+#include <limits>
 
 /// Before a function with such loops: it is compiled for wide vectors too, and runs on those where the processor has
 /// them.
@@ -33,8 +34,8 @@ double WideSeries(double x, double c0, More... more) {
         return c0 + x * WideSeries(x, more...);
 }
 
-/// The natural logarithm of a number that is neither 0 nor denormal, to 4e-16 of itself. Without branches or tables, so
-/// that several are found at once.
+/// The natural logarithm of a number that is neither 0 nor denormal, to 4e-16 of itself. NaN for what is negative or
+/// not finite. Without branches or tables, so that several are found at once.
 inline double WideLog(double x) {
     // x is 2^exponent times a fraction between sqrt(1/2) and sqrt(2).
     constexpr std::uint64_t kRootOfHalf = 0x3fe6a09e667f3bcd, kOne = 0x3ff0000000000000;
@@ -48,18 +49,21 @@ inline double WideLog(double x) {
     const double s = (fraction - 1) / (fraction + 1), q = s * s;
     const double rest = WideSeries(q * q, 1 / 3., 1 / 7., 1 / 11., 1 / 15., 1 / 19.) +
                         q * WideSeries(q * q, 1 / 5., 1 / 9., 1 / 13., 1 / 17.);
-    return exponent * kLn2 + 2 * (s + s * q * rest);
+    const double result = exponent * kLn2 + 2 * (s + s * q * rest);
+    return exponent < 1024 ? result : std::numeric_limits<double>::quiet_NaN();
 }
 
-/// exp x as `power` (1 + rest), with a power of 2. It stays between 1e-307 and 1e307.
+/// exp x as `power` (1 + rest), with a power of 2. It stays above 3e-308, and is infinite beyond 3e307.
 struct WideExponential {
     explicit WideExponential(double x) {
-        constexpr double kLargest = 707, kPerLn2 = 1.4426950408889634;
+        constexpr double kLargest = 708, kPerLn2 = 1.4426950408889634;  // its rest is positive
         constexpr double kLn2High = 0x1.62e42feep-1, kLn2Low = 0x1.a39ef35793c76p-33;
         constexpr double kRounding = 0x1.8p52;  // added to a number, it leaves a whole one in the last bits
+        const bool overflows = x > kLargest;
         x = std::clamp(x, -kLargest, kLargest);
         const double shifted = x * kPerLn2 + kRounding, exponent = shifted - kRounding;
         power = std::bit_cast<double>((std::bit_cast<std::uint64_t>(shifted) + 1023) << 52);
+        if (overflows) power = std::numeric_limits<double>::infinity();
 
         const double r = x - exponent * kLn2High - exponent * kLn2Low, q = r * r;
         const double even = WideSeries(q, 1 / 2., 1 / 24., 1 / 720., 1 / 40320., 1 / 3628800., 1 / 479001600.);
