@@ -134,6 +134,11 @@ TEST_F(Contacts, ASimpleModulatorTurnsAndAbsorbsLightAsItsTablesSay) {
     EXPECT_LT(std::abs(Leaving(1, 2) - expected), 1e-9);
 
     EXPECT_THAT(FailureOf("s.name=Phase; i.elecsig.sigeltlist[1].f2=11; t.run()"), testing::HasSubstr("\"Phase\""));
+
+    Tabulate(ModulatorModel().deltaEffLossTE, -1e9);
+    EXPECT_THAT(FailureOf("t.zstep=200; t.totaltime=0.1; i.elecsig.sigeltlist[1].f2=2; Ref& m = d.addmonitor(1,1,2); "
+                          "m.enablespecmeas=1; t.run()"),
+                testing::HasSubstr("no finite number"));
 }
 
 class Detectors : public Contacts {
