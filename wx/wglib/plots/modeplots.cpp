@@ -260,6 +260,7 @@ wxFrame* wgPlotModeSections(const wgVMProfile& profile, wxWindow* parent, int co
                               ktFrameStyle(parent));
     frame->SetExtraStyle(frame->GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // else Escape would close the parent
     frame->SetClientSize(frame->FromDIP(wxSize(760, 600)));
+    frame->Move(getSuggestedPosition(parent, frame->GetSize()));
     auto* canvas = new vzQuadSashCanvas(frame, wxID_ANY, wxDefaultPosition, frame->GetClientSize());
     if (canvas->CreateQuadSash(chart, true, false)) {
         chart->AddOutline();
