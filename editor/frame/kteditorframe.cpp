@@ -17,7 +17,6 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktEditorFrame, ktNodeFrame);
 
 namespace {
 
-constexpr int kDependentFrameOffset = 100;
 constexpr int kGapAboveBottomPanel = 2;
 
 void ClosePrintPreviews(wxWindow& frame) {
@@ -130,8 +129,7 @@ void ktEditorFrame::OpenDependentFrame(ktDevice& device, const std::function<ktE
 void ktEditorFrame::AdoptDependentFrame(ktEditorFrame& frame, ktDevice& device) {
     frame.parentFrame_ = this;
     dependentFrames_.push_back(&frame);
-    frame.Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
-    ktCheckWindowOnScreen(&frame);
+    ktPlaceBeside(frame, *this);
     frame.SetIcons(GetIcons());
     frame.SetCommandManager(commandManager_);
     frame.SetDevice(&device);
