@@ -66,14 +66,9 @@ void ktPlaceBeside(wxTopLevelWindow& window, const wxWindow& owner) {
         return hidden;
     };
     const int right = beside.GetRight() + 1, below = beside.GetBottom() + 1;
-    std::vector<wxPoint> places{{right, beside.y},
-                                {beside.x, below},
-                                {beside.x - size.x, beside.y},
-                                {right, below},
-                                area.GetTopRight(),
-                                area.GetBottomRight(),
-                                area.GetBottomLeft(),
-                                area.GetTopLeft()};
+    std::vector<wxPoint> places{{right, beside.y},    {beside.x, below},  {beside.x - size.x, beside.y},
+                                {right, below},       area.GetTopRight(), area.GetBottomRight(),
+                                area.GetBottomLeft(), area.GetTopLeft()};
     for (wxPoint& place : places)
         place = {PulledInside(place.x, size.x, area.x, area.width), PulledInside(place.y, size.y, area.y, area.height)};
     window.Move(*std::ranges::min_element(places, {}, hiddenArea));
