@@ -97,8 +97,9 @@ MWGEditDlg::MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& 
 
 void MWGEditDlg::SetupWindow() {
     ListEditorDlg::SetupWindow();
+    if (guide_.shapes.empty()) return;
     const auto selected = std::ranges::find_if(guide_.shapes, [](const auto& shape) { return shape->selected; });
-    SetListSelection(selected == guide_.shapes.end() ? 0 : std::distance(guide_.shapes.begin(), selected) + 1);
+    SetListSelection(selected == guide_.shapes.end() ? 1 : std::distance(guide_.shapes.begin(), selected) + 1);
 }
 
 void MWGEditDlg::GetData() {
