@@ -89,7 +89,7 @@ std::vector<ktDropDownItem> ktDropDownItemsOf(std::span<const ktToolButton> butt
 
 void ktEditorFrame::BuildStatusBar() {
     wxStatusBar* bar = CreateStatusBar(3);
-    const auto widthFor = [bar](const wxString& text) { return bar->GetTextExtent(text + "M").x; };
+    const auto widthFor = [bar](const wxString& text) { return bar->GetTextExtent(text + "MM").x; };
     const int widths[] = {-1, widthFor("Object 00000"), widthFor("(-0000.000, -0000.000)M")};
     bar->SetStatusWidths(std::size(widths), widths);
 }

@@ -115,7 +115,7 @@ TEST(Placement, ADialogIsPulledOntoTheDesktopAndStaysThereWhenShown) {
 
 TEST(Placement, WindowsOfAPlanHideNeitherThatNorEachOther) {
     const wxRect desktop = wxGetClientDisplayRect();
-    wxFrame plan(nullptr, wxID_ANY, "", desktop.GetCentre() - wxPoint(250, 250), wxSize(500, 400));
+    wxFrame plan(nullptr, wxID_ANY, "", {desktop.width / 2 - 250, desktop.height / 2 - 250}, wxSize(500, 400));
     ASSERT_TRUE(ShowAndActivate(plan));
     std::vector<wxRect> taken{plan.GetRect()};
     for (int i = 0; i < 3; ++i) {
