@@ -52,7 +52,7 @@ void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position) {
 void ktPlaceBeside(wxTopLevelWindow& window, const wxWindow& owner) {
     const int titleAndBorders = owner.FromDIP(30);  // the desktop adds them when it shows the window
     const wxRect beside = owner.GetRect(), area = UsableAreaAround(beside.GetTopLeft());
-    std::vector<wxRect> occupied{beside};
+    std::vector<wxRect> occupied{beside, beside};  // the owner counts double
     for (const wxWindow* other : owner.GetChildren())
         if (other->IsTopLevel() && other->IsShown() && other != &window) occupied.push_back(other->GetRect());
 
