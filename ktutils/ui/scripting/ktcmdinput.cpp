@@ -53,6 +53,7 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
     Bind(wxEVT_CHAR, &KtCommandInputCtrl::OnChar, this);
     Bind(wxEVT_TEXT_PASTE, &KtCommandInputCtrl::OnPaste, this);
     ktKeepScrollBarsClear(*this);
+    ktDrawTextAfresh(*this);
     outputTimer_.Bind(wxEVT_TIMER, &KtCommandInputCtrl::OnOutputTimer, this);
     ApplyFont();
 }
