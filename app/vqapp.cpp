@@ -30,6 +30,7 @@
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/splashwindow.h"
+#include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/modewindows/wgmodewindows.h"
 
@@ -63,6 +64,7 @@ bool VqApp::OnInit() {
     std::signal(SIGPIPE, SIG_IGN);
     InstallHooks(commandLine->port != 0);
     wxInitAllImageHandlers();
+    ktGiveScrollBarsRoom();
     {
         const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);
         InitialiseCore();

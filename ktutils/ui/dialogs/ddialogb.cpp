@@ -153,9 +153,13 @@ bool DDialogB::CheckEntries() {
     return RefuseEntry(control, WithFieldName(control, binding->FindFault(control)));
 }
 
-wxColour DDialogB::FieldColour(const DDparm& binding, const wxWindow& control) const {
+bool DDialogB::IsGrey(const wxWindow& control) const {
     const auto* field = dynamic_cast<const wxTextCtrl*>(&control);
-    if (field && !field->IsEditable() && greyReadOnly_) return ktReadOnlyFieldColour();
+    return field && !field->IsEditable() && greyReadOnly_;
+}
+
+wxColour DDialogB::FieldColour(const DDparm& binding, const wxWindow& control) const {
+    if (IsGrey(control)) return ktReadOnlyFieldColour();
     if (binding.TakesExpression() && dynamic_cast<const wxTextEntry*>(&control)) return ktExpressionFieldColour();
     return {};
 }
@@ -196,6 +200,7 @@ bool DDialogB::SetDlgItemText(const DControlRef& control, const char* text) {
     wxON_BLOCK_EXIT_SET(settingControls_, settingControls_);
     settingControls_ = true;
     wxWindow* found = FindChild(control);
+    if (found && IsGrey(*found)) found->SetBackgroundColour(ktReadOnlyFieldColour());
     return found && SetControlText(*found, TextView(text));
 }
 

@@ -33,7 +33,7 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktVariablesFrame, ktNodeFrame);
 
 namespace {
 
-constexpr int kNameWidth = 120;
+constexpr int kLeastNameWidth = 120;
 constexpr int kExpressionWidth = 200;
 constexpr int kValueWidth = 224;
 constexpr int kLeastGridHeight = 150;
@@ -157,7 +157,6 @@ void ktVariablesFrame::InitToolBar() {
 
 void ktVariablesFrame::InitPropertyEditor() {
     panel_ = new PropertyEditorPnl(this, 0, 0, true);
-    panel_->SetNameColumnWidth(FromDIP(kNameWidth));
     panel_->SetValueColumnWidth(FromDIP(kExpressionWidth));
     panel_->SetUnitsColumnWidth(FromDIP(kValueWidth));
     UpdatePropertyEditor();
@@ -178,7 +177,7 @@ void ktVariablesFrame::InitPropertyEditor() {
     sizer->Add(panel_, wxSizerFlags(1).Expand());
     SetSizer(sizer);
     const wxSize best = panel_->GetBestSize();
-    SetMinClientSize({FromDIP(kNameWidth + kExpressionWidth + kValueWidth), FromDIP(kLeastGridHeight)});
+    SetMinClientSize({FromDIP(kLeastNameWidth + kExpressionWidth + kValueWidth), FromDIP(kLeastGridHeight)});
     SetClientSize(best.x, std::clamp(best.y, FromDIP(kLeastGridHeight), FromDIP(kMostFirstGridHeight)));
     grid.SetFocus();
 }

@@ -14,7 +14,4 @@ void ktRemoveTextStyles(wxTextCtrl& control);
 /// Keeps the text clear of the control's edges.
 void ktPadText(wxTextCtrl& control);
 
-/// Gives the scroll bars room of their own, where they cover no text.
-void ktKeepScrollBarsClear(wxTextCtrl& control);
-
 void ktScrollToLineStarts(wxTextCtrl& control);
