@@ -33,7 +33,8 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktVariablesFrame, ktNodeFrame);
 
 namespace {
 
-constexpr int kLeastNameWidth = 120;
+constexpr int kNameWidth = 120;
+constexpr int kMostNameWidth = 200;
 constexpr int kExpressionWidth = 200;
 constexpr int kValueWidth = 224;
 constexpr int kLeastGridHeight = 150;
@@ -157,7 +158,6 @@ void ktVariablesFrame::InitToolBar() {
 
 void ktVariablesFrame::InitPropertyEditor() {
     panel_ = new PropertyEditorPnl(this, 0, 0, true);
-    panel_->SetValueColumnWidth(FromDIP(kExpressionWidth));
     panel_->SetUnitsColumnWidth(FromDIP(kValueWidth));
     UpdatePropertyEditor();
 
@@ -177,7 +177,7 @@ void ktVariablesFrame::InitPropertyEditor() {
     sizer->Add(panel_, wxSizerFlags(1).Expand());
     SetSizer(sizer);
     const wxSize best = panel_->GetBestSize();
-    SetMinClientSize({FromDIP(kLeastNameWidth + kExpressionWidth + kValueWidth), FromDIP(kLeastGridHeight)});
+    SetMinClientSize({FromDIP(kNameWidth + kExpressionWidth + kValueWidth), FromDIP(kLeastGridHeight)});
     SetClientSize(best.x, std::clamp(best.y, FromDIP(kLeastGridHeight), FromDIP(kMostFirstGridHeight)));
     grid.SetFocus();
 }
@@ -247,6 +247,7 @@ void ktVariablesFrame::UpdatePropertyEditor() {
         row->SetTakesExpression(true);
         panel_->GetGrid().SetRowTooltip(row, ToWx(FaultOf(*variable)));
     }
+    FitNameColumn();
     panel_->Execute();
 
     if (const int moved = IndexOf(std::exchange(movedVariable_, nullptr)); moved > 0)
@@ -254,6 +255,17 @@ void ktVariablesFrame::UpdatePropertyEditor() {
     else
         Select(selected);
     if (wasEditing) panel_->GetGrid().StartEdit();
+}
+
+/// Long names take their room from the expressions.
+void ktVariablesFrame::FitNameColumn() {
+    constexpr int kPadding = 12;
+    int width = FromDIP(kNameWidth);
+    for (const ShownVariable& row : shown_)
+        width = std::max(width, panel_->GetGrid().GetTextExtent(ToWx(row.variable->GetName())).x + FromDIP(kPadding));
+    width = std::min(width, FromDIP(kMostNameWidth));
+    panel_->SetNameColumnWidth(width);
+    panel_->SetValueColumnWidth(FromDIP(kNameWidth + kExpressionWidth) - width);
 }
 
 void ktVariablesFrame::HandleVariableChanged() {
