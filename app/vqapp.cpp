@@ -31,6 +31,7 @@
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/splashwindow.h"
 #include "ui/toolkit/theme.h"
+#include "ui/toolkit/tooltips.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/modewindows/wgmodewindows.h"
 
@@ -65,6 +66,7 @@ bool VqApp::OnInit() {
     InstallHooks(commandLine->port != 0);
     wxInitAllImageHandlers();
     ktGiveScrollBarsRoom();
+    ktPlaceTooltips();
     {
         const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);
         InitialiseCore();

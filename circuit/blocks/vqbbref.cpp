@@ -164,11 +164,13 @@ void VqBBRef::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     const auto& other = static_cast<const VqBBRef&>(source);
     device_.reset();  // its expressions use the variables that are about to be replaced
     block_ = other.block_;
+    identity_ = other.identity_;
     VqElement::CopyFrom(source, map);
     if (other.device_ && GetCircuit() && !map.IsForClipboard()) CopyCircuit(*other.device_, *GetCircuit(), map);
 }
 
 void VqBBRef::OnPaste(ktDevice& circuit) {
+    identity_ = ktIdentity::Next();
     BindToBlock(static_cast<VqDevice&>(circuit));
     VqElement::OnPaste(circuit);
 }

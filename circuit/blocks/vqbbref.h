@@ -30,6 +30,8 @@ public:
     KTString GetLibraryFileName() const;
     /// The copy of the block's circuit, not the circuit that holds the reference. Null on the clipboard.
     VqBBDevice* GetDevice() const { return device_.get(); }
+    /// From ktIdentity, and not saved. A copy has the same, until it is pasted.
+    int GetIdentityNumber() const { return identity_; }
     /// The only section of that copy, FIR sections apart; null unless there is exactly one.
     VqSection* GetSingleSection() const;
     VqBBRefVariables& GetVariables() { return variables_; }
@@ -63,4 +65,5 @@ private:
     VqBB* block_ = nullptr;
     VqBBRefVariables variables_;
     std::unique_ptr<VqBBDevice> device_;
+    int identity_ = ktIdentity::Next();
 };

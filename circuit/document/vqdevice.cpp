@@ -167,7 +167,8 @@ VqSection* VqDevice::FindSectionBySecIndex(int elementNumber) const {
 
 VqBBDevice* VqDevice::FindBBRefDevice(const VqBBDevice& other) const {
     for (const VqBBRef* reference : GetAll<VqBBRef>())
-        if (other.GetBBRef() && reference->GetName() == other.GetBBRef()->GetName()) return reference->GetDevice();
+        if (other.GetBBRef() && reference->GetIdentityNumber() == other.GetBBRef()->GetIdentityNumber())
+            return reference->GetDevice();
     return nullptr;
 }
 

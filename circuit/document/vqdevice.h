@@ -58,7 +58,8 @@ public:
     ktAppPlacedObject* FindObjectByName(const KTString& name) const;
     /// By its number in the engine.
     VqSection* FindSectionBySecIndex(int elementNumber) const;
-    /// The circuit inside the building-block reference that has the name of the one which holds `other`; or null.
+    /// The circuit inside the building-block reference here that is the one, or a copy of the one, which holds `other`;
+    /// null for none.
     VqBBDevice* FindBBRefDevice(const VqBBDevice& other) const;
 
     VqDeviceLabelsList& GetLabelsList() const { return *labels_; }

@@ -1,6 +1,7 @@
 #include "circuit/frame/vqeditorframe.h"
 
 #include <wx/menu.h>
+#include <wx/msgdlg.h>
 
 #include <map>
 

@@ -1,5 +1,7 @@
 #include "circuit/frame/vqsubdevicepalette.h"
 
+#include <wx/msgdlg.h>
+
 #include "circuit/blocks/vqdeviceref.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/frame/vqeditorframe.h"

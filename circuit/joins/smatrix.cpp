@@ -1,6 +1,7 @@
 #include "circuit/joins/smatrix.h"
 
 #include "common/commands/statement.h"
+#include "common/errors/kterror.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 #include "editor/objects/diffscript.h"

@@ -1,5 +1,6 @@
 #include "circuit/popups/blocktextframe.h"
 
+#include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"

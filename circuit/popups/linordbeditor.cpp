@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/dialogs/entries.h"
 #include "ui/toolkit/placement.h"

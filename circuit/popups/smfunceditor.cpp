@@ -7,6 +7,9 @@
 #include <cmath>
 
 #include "circuit/popups/blocktextframe.h"
+#include "common/errors/kterror.h"
+#include "common/files/fbuff.h"
+#include "common/files/textblock.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/charts/maps/vzarray.h"
 #include "ui/dialogs/ddialog.h"

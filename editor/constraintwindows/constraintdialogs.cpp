@@ -1,5 +1,9 @@
 #include "editor/constraintwindows/constraintdialogs.h"
 
+#include <wx/listbox.h>
+#include <wx/msgdlg.h>
+#include <wx/sizer.h>
+
 #include "editor/constraints/ktconstraintmanager.h"
 #include "editor/constraints/ktconstraints.h"
 #include "editor/constraintwindows/constraintpanels.h"

@@ -1,5 +1,7 @@
 #include "editor/constraintwindows/constraintpanels.h"
 
+#include <wx/sizer.h>
+
 #include <cmath>
 
 #include "editor/constraints/ktconstraints.h"

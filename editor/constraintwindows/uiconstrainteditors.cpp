@@ -1,5 +1,7 @@
 #include "editor/constraintwindows/uiconstrainteditors.h"
 
+#include <wx/msgdlg.h>
+
 #include <algorithm>
 
 #include "common/geometry/rectangles.h"

@@ -1,5 +1,7 @@
 // Aligning the selection, the order of the objects, and the vertices of a polygon.
 
+#include <wx/msgdlg.h>
+
 #include <ranges>
 
 #include "common/commands/statement.h"

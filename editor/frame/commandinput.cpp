@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "common/commands/statementtext.h"
+#include "common/numbers/ktnumeric.h"
 #include "editor/document/ktdevice.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/nodes/kteditornodeview.h"

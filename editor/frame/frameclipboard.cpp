@@ -1,5 +1,7 @@
 // Copy, Cut and Paste.
 
+#include <wx/msgdlg.h>
+
 #include <unordered_map>
 #include <unordered_set>
 

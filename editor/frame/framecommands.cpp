@@ -1,6 +1,7 @@
 // Which command does what, and when it is enabled. Rules run at idle time and must be cheap.
 
 #include <wx/aui/auibar.h>
+#include <wx/msgdlg.h>
 
 #include "common/commands/statement.h"
 #include "common/process/ktrun.h"

@@ -25,6 +25,17 @@ void ClosePrintPreviews(wxWindow& frame) {
         if (dynamic_cast<wxPreviewFrame*>(child)) child->Close(true);
 }
 
+/// So that every hint can be read in the status bar, whatever the desktop's font.
+void MakeRoomForHints(wxFrame& frame) {
+    const wxStatusBar* bar = frame.GetStatusBar();
+    if (!bar) return;
+    const wxString margins = "MMMM";
+    int width = bar->GetTextExtent(ToWx(KTString(kSelectionHelp) + kAndNoSnappingHelp) + margins).x;
+    for (int field = 1; field < bar->GetFieldsCount(); ++field) width += bar->GetStatusWidth(field);
+    const wxSize size = frame.GetClientSize();
+    if (size.x < width) frame.SetClientSize(width, size.y);
+}
+
 }  // namespace
 
 ktEditorFrame::ktEditorFrame(ktNodeView* view, wxWindow* parent, wxWindowID id, const wxString& title,
@@ -130,13 +141,14 @@ void ktEditorFrame::OpenDependentFrame(ktDevice& device, const std::function<ktE
 void ktEditorFrame::AdoptDependentFrame(ktEditorFrame& frame, ktDevice& device) {
     frame.parentFrame_ = this;
     dependentFrames_.push_back(&frame);
-    frame.Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
-    ktCheckWindowOnScreen(&frame);
     frame.SetIcons(GetIcons());
     frame.SetCommandManager(commandManager_);
     frame.SetDevice(&device);
     frame.UpdateTitle();
     frame.BuildFrame();
+    MakeRoomForHints(frame);
+    frame.Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
+    ktCheckWindowOnScreen(&frame);
     frame.Show();
     frame.ZoomToFit();
 }

@@ -14,6 +14,11 @@ bool IsLeftByAnObject(const wxMenuItem& item) {
     return item.GetId() >= kCmdFirstObjectCommand && item.GetId() <= kCmdLastObjectCommand;
 }
 
+/// The toolkit is silent when the pointer leaves during a drag or over an open menu.
+bool IsLeaving(const wxMouseEvent& event, const wxRect& canvas) {
+    return event.Leaving() || event.RightDown() || (event.ButtonUp() && !canvas.Contains(event.GetPosition()));
+}
+
 }  // namespace
 
 ktEditorFrameCanvas::ktEditorFrameCanvas(ktEditorFrame& frame)
@@ -57,7 +62,7 @@ void ktEditorFrameCanvas::OnEscape() {
 void ktEditorFrameCanvas::OnMouseEvent(wxMouseEvent& event, PointT<double>& userPoint) {
     if (!frame_.GetDevice()) return;  // closed, and not yet deleted
     if (event.Moving() || event.Dragging()) ShowPosition(wxString::Format("(%.3f, %.3f)", userPoint.x, userPoint.y));
-    if (event.Leaving()) ShowPosition({});
+    if (IsLeaving(event, GetClientRect())) ShowPosition({});
     uiCanvas::OnMouseEvent(event, userPoint);
 }
 

@@ -1,6 +1,7 @@
 #include "editor/frame/ktprintout.h"
 
 #include <wx/module.h>
+#include <wx/msgdlg.h>
 #include <wx/printdlg.h>
 
 #include "common/numbers/ktnumeric.h"

@@ -1,5 +1,7 @@
 // The commands for layers, backgrounds and the properties of the document.
 
+#include <wx/msgdlg.h>
+
 #include "common/commands/statement.h"
 #include "editor/document/overlaynames.h"
 #include "editor/frame/kteditorframe.h"

@@ -6,6 +6,7 @@
 #include "common/expressions/ktexpression.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/polygons/lineintersections.h"
 #include "common/records/recordline.h"
 

@@ -1,5 +1,7 @@
 #include "editor/layersheets/layersheets.h"
 
+#include <wx/pen.h>
+
 #include "editor/layers/ktmasklayer.h"
 #include "editor/layersheets/boundcells.h"
 #include "editor/layersheets/materialpopups.h"

@@ -1,6 +1,7 @@
 #include "editor/palettes/ktpalette.h"
 
 #include <wx/display.h>
+#include <wx/settings.h>
 
 #include "common/process/ktrun.h"
 #include "editor/frame/kteditorframe.h"

@@ -1,5 +1,7 @@
 #include "editor/palettes/ktsubdevicepalette.h"
 
+#include <wx/sizer.h>
+
 #include "editor/frame/kteditorframe.h"
 #include "editor/palettes/subdevicecells.h"
 #include "ui/grid/gridcolours.h"

@@ -1,5 +1,8 @@
 #include "editor/palettes/layerpalettes.h"
 
+#include <wx/radiobut.h>
+#include <wx/stattext.h>
+
 #include "editor/frame/kteditorframe.h"
 #include "editor/layers/ktmateriallayers.h"
 #include "ui/dialogs/ddialog.h"

@@ -1,5 +1,8 @@
 #include "editor/palettes/layerpalettewindow.h"
 
+#include <wx/dc.h>
+#include <wx/dcclient.h>
+
 #include "common/process/ktrun.h"
 #include "editor/palettes/ktpalette.h"
 #include "ui/grid/gridcolours.h"

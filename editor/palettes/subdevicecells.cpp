@@ -1,5 +1,7 @@
 #include "editor/palettes/subdevicecells.h"
 
+#include <wx/dcclient.h>
+
 #include "common/geometry/rectangles.h"
 #include "common/process/ktrun.h"
 #include "editor/document/ktdevice.h"

@@ -6,6 +6,7 @@
 #include "common/geometry/simpleshapes.h"
 #include "common/geometry/vectors.h"
 #include "common/numbers/constants.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/parameters/changevalue.h"
 #include "common/polygons/outline.h"
 #include "common/records/recordline.h"

@@ -8,6 +8,7 @@
 
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/polygons/lineintersections.h"
 #include "editor/document/ktdevice.h"
 #include "editor/layers/ktmasklayer.h"

@@ -1,5 +1,9 @@
 #include "editor/sections/sectiondrawing.h"
 
+#include <wx/brush.h>
+#include <wx/dc.h>
+#include <wx/pen.h>
+
 #include <map>
 
 #include "common/geometry/rectangles.h"

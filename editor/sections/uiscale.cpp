@@ -1,5 +1,7 @@
 #include "editor/sections/uiscale.h"
 
+#include <wx/dcclient.h>
+
 #include "editor/frame/kteditorframe.h"
 #include "editor/options/kteditoroptions.h"
 #include "editor/sections/scaleticks.h"

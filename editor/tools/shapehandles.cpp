@@ -215,8 +215,8 @@ void uiShapeEditorBase::ShowGrip(const Grip& grip, bool overEditee) const {
         case Grip::kBody:
             canvas.SetCursor(overEditee ? *wxCROSS_CURSOR : *wxSTANDARD_CURSOR);
             if (IsDragging()) break;
-            help = "Shift: select multiple objects, Alt or Ctrl+Shift: hidden ones";
-            if (snaps) help += ", Ctrl: no snapping";
+            help = kSelectionHelp;
+            if (snaps) help += kAndNoSnappingHelp;
             break;
     }
     ShowStatus(help);

@@ -8,6 +8,10 @@
 #include "editor/views/uiappplacedobject.h"
 #include "ui/canvas/handles.h"
 
+/// What the modifier keys do over an object, and besides where objects snap: the longest hint in the status bar.
+inline constexpr const char* kSelectionHelp = "Shift: select multiple objects, Alt or Ctrl+Shift: hidden ones";
+inline constexpr const char* kAndNoSnappingHelp = ", Ctrl: no snapping";
+
 /// Moves, resizes and reshapes the edited views by mouse and arrow keys, with snapping, and draws their handles.
 /// A derived tool says which views these are, and where they lie.
 class uiShapeEditorBase : public uiEditorTool {

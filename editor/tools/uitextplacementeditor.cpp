@@ -1,5 +1,7 @@
 #include "editor/tools/uitextplacementeditor.h"
 
+#include <wx/msgdlg.h>
+
 #include "common/commands/statement.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"

@@ -1,5 +1,6 @@
 #include "structure/generator/generatordialog.h"
 
+#include <wx/choice.h>
 #include <wx/filedlg.h>
 #include <wx/msgdlg.h>
 #include <wx/textctrl.h>

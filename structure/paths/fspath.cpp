@@ -6,6 +6,7 @@
 #include "common/commands/callchecks.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 #include "structure/paths/outlinepieces.h"

@@ -6,6 +6,7 @@
 
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/polygons/lineintersections.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "common/geometry/lines.h"
 #include "common/geometry/rectangles.h"
+#include "common/numbers/ktnumeric.h"
 #include "editor/placed/ktplacedshape.h"
 #include "structure/paths/fspolygon.h"
 #include "structure/paths/outlinepieces.h"

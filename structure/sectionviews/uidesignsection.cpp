@@ -1,5 +1,8 @@
 #include "structure/sectionviews/uidesignsection.h"
 
+#include <wx/brush.h>
+#include <wx/dc.h>
+
 #include "editor/document/ktdevice.h"
 #include "editor/options/kteditoroptions.h"
 #include "editor/placed/ktsection.h"

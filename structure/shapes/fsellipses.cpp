@@ -7,6 +7,7 @@
 #include "common/geometry/rectangles.h"
 #include "common/geometry/simpleshapes.h"
 #include "common/numbers/constants.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/parameters/changevalue.h"
 #include "common/records/recordline.h"
 

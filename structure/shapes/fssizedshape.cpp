@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/geometry/vectors.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/parameters/changevalue.h"
 #include "common/polygons/lineintersections.h"
 #include "common/records/recordline.h"

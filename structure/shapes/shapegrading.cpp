@@ -1,6 +1,7 @@
 // The grading of a shape: its profile, and the weights at a point.
 
 #include "common/files/ktpaths.h"
+#include "common/numbers/ktnumeric.h"
 #include "editor/layers/ktmasklayer.h"
 #include "structure/grading/fsprofile.h"
 #include "structure/shapes/fsshape.h"

@@ -1,7 +1,10 @@
 #include "structure/shapeviews/uifsshape.h"
 
+#include <wx/msgdlg.h>
+
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
+#include "common/numbers/ktnumeric.h"
 #include "editor/frame/kteditorframe.h"
 #include "editor/options/kteditoroptions.h"
 #include "editor/sheets/ktobjectsheets.h"

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <wx/frame.h>
+#include <wx/listbox.h>
 #include <wx/notebook.h>
 
 #include <iostream>

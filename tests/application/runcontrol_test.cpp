@@ -1,3 +1,6 @@
+#include <wx/gauge.h>
+#include <wx/listbox.h>
+
 #include <gmock/gmock.h>
 #include <sched.h>
 

@@ -139,7 +139,7 @@ TEST_F(PaintingTest, RulerCursorsFollowThePointerWithoutTraces) {
     const wxImage plain = Screen();
     canvas->EnableRulerCursors(true, true);
     for (const int position : {100, 150, 200}) {
-        Mouse(wxEVT_MOTION, {position, position}, false);
+        Mouse(wxEVT_MOTION, {position, position}, position == 150);
         const wxImage shown = Screen();
         EXPECT_EQ(CountDifferences(plain, shown, {position, 0, 1, 22}), 20);
         EXPECT_EQ(CountDifferences(plain, shown, {21, 0, 367, 22}), 20);

@@ -1,3 +1,4 @@
+#include <wx/dc.h>
 #include <wx/dcsvg.h>
 
 #include <random>

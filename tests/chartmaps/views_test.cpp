@@ -1,4 +1,5 @@
 #include <wx/bmpbndl.h>
+#include <wx/menu.h>
 
 // What array and vector charts draw.
 

@@ -228,7 +228,14 @@ TEST_F(BlockWindows, EachInstanceKeepsItsWindowThroughUndo) {
     Undo(frame);
     Undo(frame);
     EXPECT_THAT(frame.GetDependentFrames(), ElementsAre(&first));
+    const wxString title = first.GetTitle();
     Edit(frame, "objects[1].name=Arm");
+    EXPECT_THAT(FromWx(first.GetTitle()), HasSubstr("C: Arm: Delay"));
+    Undo(frame);
+    ASSERT_THAT(frame.GetDependentFrames(), ElementsAre(&first));
+    EXPECT_EQ(first.GetTitle(), title);
+    Choose(frame, kCmdRedo);
+    ASSERT_THAT(frame.GetDependentFrames(), ElementsAre(&first));
     EXPECT_THAT(FromWx(first.GetTitle()), HasSubstr("C: Arm: Delay"));
 }
 

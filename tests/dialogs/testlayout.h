@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <wx/textctrl.h>
 
 #include <string>
 #include <vector>

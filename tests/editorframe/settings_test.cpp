@@ -1,5 +1,6 @@
 // The grid, the options and printing.
 
+#include <wx/dcmemory.h>
 #include <wx/fileconf.h>
 #include <wx/printdlg.h>
 #include <wx/sstream.h>

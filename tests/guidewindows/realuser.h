@@ -6,6 +6,7 @@
 #include <wx/toolbar.h>
 #include <wx/uiaction.h>
 
+#include <memory>
 #include <stdexcept>
 
 #include "support/windows.h"

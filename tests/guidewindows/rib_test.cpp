@@ -1,5 +1,6 @@
 #include <gtk/gtk.h>
 #include <wx/choice.h>
+#include <wx/menu.h>
 #include <wx/statusbr.h>
 
 #include "guidewindows.h"

@@ -1,5 +1,6 @@
 // From an empty project to modes that were inspected, saved and opened again, with mouse and keys through the display.
 
+#include <wx/checkbox.h>
 #include <wx/textdlg.h>
 #include <wx/treectrl.h>
 

@@ -1,3 +1,6 @@
+#include <wx/dcmemory.h>
+#include <wx/radiobut.h>
+#include <wx/stattext.h>
 #include <wx/uiaction.h>
 
 #include "circuit/blocks/vqdeviceref.h"

@@ -1,3 +1,5 @@
+#include <wx/statusbr.h>
+
 #include "cutstructure.h"
 #include "editor/layers/ktmateriallayers.h"
 #include "editor/sections/uiscale.h"
@@ -91,6 +93,16 @@ TEST_F(SectionWindow, FollowsItsSectionThroughUndoAndClosesWithIt) {
     OpenSection("addendsection(0)");
     Edit("removeobject(2)");
     EXPECT_TRUE(Plan().GetDependentFrames().empty());
+}
+
+TEST_F(SectionWindow, HasRoomForEveryHintHoweverNarrowTheCutIs) {
+    Edit("setdimensions(0,1,0,1)");
+    ktSectionEditorFrame& window = OpenSection("addendsection(0.5)");
+    ASSERT_TRUE(ShowAndActivate(window));
+    wxRect room;
+    window.GetStatusBar()->GetFieldRect(0, room);
+    const char* hint = "Shift: select multiple objects, Alt or Ctrl+Shift: hidden ones, Ctrl: no snapping";
+    EXPECT_GT(room.width, window.GetStatusBar()->GetTextExtent(hint).x);
 }
 
 TEST_F(SectionWindow, ThePreviewShowsTheMaterialsAndFollowsEveryKindOfChange) {

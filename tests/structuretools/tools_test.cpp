@@ -93,7 +93,9 @@ TEST_F(FurtherTools, TheStatusBarHasRoomForTheHintAndFollowsADrag) {
     user.Press({0, 0});
     user.MoveTo({1, 2});
     EXPECT_EQ(FromWx(bar.GetStatusText(2)), "(1.000, 2.000)");
+    user.MoveTo({1, -500});
     user.Release();
+    EXPECT_EQ(bar.GetStatusText(2), "") << "the pointer is elsewhere";
 }
 
 TEST_F(FurtherTools, AGroupsButtonStandsForTheToolThatWasChosenLast) {

@@ -77,7 +77,7 @@ void uiCanvas::OnMouseEvent(wxMouseEvent& event, PointT<double>& userPoint) {
     if (std::exchange(inMouseEvent, true)) return;
     const wxWeakRef<uiCanvas> alive(this);  // every handler called from here may close the window
 
-    if (event.Moving()) TrackPointer(event, userPoint);
+    if (event.Moving() || event.Dragging()) TrackPointer(event, userPoint);
     if (event.GetEventType() == wxEVT_MOUSEWHEEL) ZoomByWheel(event, userPoint);
 
     UICObjectEditor* editor = alive ? LayerEditor() : nullptr;
@@ -90,6 +90,7 @@ void uiCanvas::OnMouseEvent(wxMouseEvent& event, PointT<double>& userPoint) {
 
 void uiCanvas::TrackPointer(const wxMouseEvent& event, const PointT<double>& userPoint) {
     MoveCursors(event.GetPosition());
+    if (event.Dragging()) return;
     uiRulerEvent report(event.GetId(), userPoint.x, userPoint.y);
     report.SetEventObject(this);
     ProcessWindowEvent(report);

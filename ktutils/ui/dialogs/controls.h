@@ -2,6 +2,7 @@
 
 // Reading and writing controls whose class is only known from a layout.
 
+#include <wx/textctrl.h>
 #include <wx/window.h>
 
 #include <optional>

@@ -123,6 +123,7 @@ void wxPropEditor::MoveTo(Row* row) {
 
 void wxPropEditor::OnMouseLeftDown(wxMouseEvent& event) {
     buttonDown_ = true;
+    UnsetToolTip();  // the editor that appears under the pointer would else bring it back
     if (!editing_) SetFocus();
 
     const std::optional<Column> border = HitTestColumnBorder(event.GetPosition());

@@ -1,5 +1,6 @@
 // The application's factories for the parts of the main frame.
 
+#include <wx/frame.h>
 #include <wx/gauge.h>
 #include <wx/listbox.h>
 #include <wx/statusbr.h>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <wx/defs.h>
 #include <wx/laywin.h>
 
 #include <optional>

@@ -3,6 +3,7 @@
 // Which windows stay above which. A dialog or message box belongs over the window that caused it: under any other
 // nobody might see it, and the program would seem to hang.
 
+#include <wx/dialog.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/errors/kterror.h"
 #include "common/materials/materbase.h"
 #include "common/records/recordline.h"
 #include "wx/tdtw/gain/binaryitems.h"

@@ -3,6 +3,7 @@
 #include <wx/choice.h>
 #include <wx/gauge.h>
 #include <wx/msgdlg.h>
+#include <wx/textctrl.h>
 #include <wx/weakref.h>
 
 #include <optional>

@@ -1,5 +1,6 @@
 #include "wx/tdtw/modelwindows/gainplots.h"
 
+#include "common/errors/kterror.h"
 #include "ui/charts/lines/vzchart.h"
 #include "wx/tdtw/gain/gaincurves.h"
 #include "wx/tdtw/gain/gainspectra.h"

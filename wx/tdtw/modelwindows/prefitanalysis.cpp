@@ -1,5 +1,6 @@
 #include "wx/tdtw/modelwindows/prefitanalysis.h"
 
+#include "common/errors/kterror.h"
 #include "ui/charts/lines/vzchartw.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/grid/propertygrid.h"

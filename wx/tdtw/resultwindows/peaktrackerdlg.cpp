@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "common/errors/kterror.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/dialogs/controls.h"
 #include "ui/mainwindow/exportfile.h"

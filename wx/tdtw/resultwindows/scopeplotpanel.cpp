@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "common/errors/kterror.h"
 #include "ui/canvas/drawoptions.h"
 #include "ui/canvas/uicrectangle.h"
 #include "ui/canvas/uilayer.h"

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "ktnr/functions/userdeffunction.h"
 #include "ui/charts/windows/plotrane.h"
 

@@ -3,6 +3,7 @@
 
 #include "wx/tdtw/states/statefile.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstring>

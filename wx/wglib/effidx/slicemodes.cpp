@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/slab/slabsolver.h"

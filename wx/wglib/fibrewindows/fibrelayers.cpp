@@ -1,5 +1,6 @@
 #include "wx/wglib/fibrewindows/fibrelayers.h"
 
+#include "common/errors/kterror.h"
 #include "common/files/ktfiles.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "common/text/numbertext.h"

@@ -2,6 +2,7 @@
 
 #include <wx/filedlg.h>
 
+#include "common/errors/kterror.h"
 #include "ui/dialogs/diagnosticsdialog.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/fibrewindows/fibrelayers.h"

@@ -2,6 +2,8 @@
 #include <wx/filedlg.h>
 #include <wx/menu.h>
 
+#include <filesystem>
+
 #include "common/commands/ktcommand.h"
 #include "common/commands/statement.h"
 #include "common/files/ktpaths.h"

@@ -1,3 +1,4 @@
+#include <wx/app.h>
 #include <wx/toolbar.h>
 
 #include "common/process/ktrun.h"

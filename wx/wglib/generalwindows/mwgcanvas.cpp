@@ -1,5 +1,7 @@
 #include "wx/wglib/generalwindows/mwgcanvas.h"
 
+#include <wx/settings.h>
+
 #include <set>
 
 #include "common/commands/statement.h"

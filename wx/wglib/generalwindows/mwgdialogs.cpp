@@ -2,6 +2,8 @@
 
 #include <wx/sizer.h>
 
+#include "common/errors/kterror.h"
+#include "common/files/textblock.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
 #include "ui/dialogs/listeditorbase.h"

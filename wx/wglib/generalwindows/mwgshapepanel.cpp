@@ -2,6 +2,7 @@
 
 #include <wx/notebook.h>
 
+#include "common/errors/kterror.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
 #include "ui/dialogs/controls.h"

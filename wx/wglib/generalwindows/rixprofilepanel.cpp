@@ -3,6 +3,7 @@
 #include <wx/filedlg.h>
 #include <wx/sizer.h>
 
+#include "common/files/textblock.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/textedframe.h"
 #include "ui/toolkit/placement.h"

@@ -1,5 +1,7 @@
 #include "wx/wglib/modewindows/inspectdlg.h"
 
+#include <wx/textctrl.h>
+
 #include <cmath>
 
 #include "common/process/ktrun.h"

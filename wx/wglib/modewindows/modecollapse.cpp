@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "common/files/replacefile.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/profiles/wgvmprofile.h"

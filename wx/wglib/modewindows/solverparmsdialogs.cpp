@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "common/errors/kterror.h"
 #include "common/text/numbertext.h"
 #include "ui/dialogs/controls.h"
 #include "wx/wglib/effidx/effidxparms.h"

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "common/commands/statement.h"
+#include "common/errors/kterror.h"
 #include "ui/dialogs/controls.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"

@@ -2,6 +2,8 @@
 
 #include <wx/textctrl.h>
 
+#include "common/containers/list.h"
+#include "common/errors/kterror.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/panels/wgpanels.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/containers/list.h"
 #include "ui/dialogs/listeditorbase.h"
 #include "wx/wglib/guides/wgregion.h"
 

@@ -1,5 +1,6 @@
 #include <wx/choice.h>
 
+#include "common/errors/kterror.h"
 #include "common/materials/materbase.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"

@@ -5,6 +5,7 @@
 #include <complex>
 #include <numbers>
 
+#include "common/errors/kterror.h"
 #include "ui/charts/engine/vzplotrane.h"
 #include "wx/wglib/guides/fwguide.h"
 #include "wx/wglib/guides/rwguide.h"

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "ui/charts/maps/maplegend.h"
 #include "ui/charts/maps/vzarrayw.h"
 #include "ui/charts/maps/vzquadsashcanvas.h"

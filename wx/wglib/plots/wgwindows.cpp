@@ -2,6 +2,7 @@
 
 #include <wx/clipbrd.h>
 
+#include "common/errors/kterror.h"
 #include "ui/canvas/uicobject.h"
 #include "ui/canvas/uilayer.h"
 #include "ui/charts/windows/vzframe.h"

@@ -1,5 +1,6 @@
 #include "wx/wglib/ribwindows/rwgeditdlg.h"
 
+#include "common/errors/kterror.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/guides/wgclipboard.h"
 #include "wx/wglib/panels/wgpanels.h"

@@ -1,5 +1,6 @@
 #include "wx/wglib/ribwindows/swgeditdlg.h"
 
+#include "common/errors/kterror.h"
 #include "wx/wglib/guides/wgclipboard.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
 #include "common/text/numbertext.h"

@@ -1,5 +1,7 @@
 // What a solve prints.
 
+#include <iterator>
+
 #include "common/errors/kterror.h"
 #include "ktnr/fitting/nl2state.h"
 

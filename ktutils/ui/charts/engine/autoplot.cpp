@@ -1,6 +1,7 @@
 // The plots of the chart engine that choose their own axes.
 
 #include <numbers>
+#include <utility>
 
 #include "ui/charts/engine/vzplotrane.h"
 

@@ -1,6 +1,7 @@
 #include "ui/charts/engine/strokefont.h"
 
 #include <glib.h>
+#include <utility>
 
 namespace {
 

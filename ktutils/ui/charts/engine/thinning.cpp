@@ -1,5 +1,9 @@
 // Reducing curves and colour maps to the pixels that show them, without losing a peak.
 
+#include <cmath>
+#include <utility>
+
+#include "common/containers/list.h"
 #include "ui/charts/engine/replay.h"
 
 namespace {

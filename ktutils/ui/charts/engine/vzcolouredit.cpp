@@ -2,6 +2,8 @@
 
 #include <wx/colordlg.h>
 
+#include <optional>
+
 bool vzColourEdit(wxWindow* parent, vzColour& colour) {
     static std::optional<wxColourData> remembered;
     const wxColour given(colour.red, colour.green, colour.blue);

@@ -1,5 +1,7 @@
 #include "ui/charts/engine/vzprimdata.h"
 
+#include <utility>
+
 #include "common/errors/kterror.h"
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include <glib.h>
 
+#include <cmath>
+#include <complex>
 #include <numbers>
 
 #include "common/containers/list.h"

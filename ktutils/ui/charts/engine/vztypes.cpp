@@ -1,5 +1,7 @@
 #include "ui/charts/engine/vztypes.h"
 
+#include <cmath>
+
 #include "common/text/utf8.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 vzContourTracer::vzContourTracer(const vzArrayView& array)
     : array_(array), visited_(2 * static_cast<std::size_t>(array.nx) * array.ny) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 vzPoint3D vzBoxStart(const vzBox3D& box) {
     return {1.0 * box.left, 1.0 * box.bottom, 1.0 * box.nearZ};

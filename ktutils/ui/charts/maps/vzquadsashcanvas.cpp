@@ -1,5 +1,7 @@
 #include "ui/charts/maps/vzquadsashcanvas.h"
 
+#include <wx/dc.h>
+#include <wx/pen.h>
 #include <wx/radiobox.h>
 #include <wx/settings.h>
 #include <wx/sizer.h>
