@@ -130,7 +130,7 @@ public:
     wxWindow* getWindow() const { return window_; }
     int getCloseCode() const { return closeCode_; }
 
-    /// Whether the text fields that cannot be edited are greyed when they are bound or filled; at first they are.
+    /// Whether SetupWindow greys the bound text fields that cannot be edited; at first it does.
     void setGreyReadOnly(bool grey) { greyReadOnly_ = grey; }
 
 protected:
@@ -160,7 +160,6 @@ private:
 
     /// Newest first.
     void ForEachBinding(const std::function<void(DDparm&, wxWindow&)>& visit) const;
-    bool IsGrey(const wxWindow& control) const;
     /// Not valid for a field that keeps the theme's colour.
     wxColour FieldColour(const DDparm& binding, const wxWindow& control) const;
     void Mark(DDparm& binding, wxWindow& control, bool wrong) const;

@@ -94,10 +94,6 @@ void ktInsetText(wxTextCtrl& field) {
                  nullptr);
 }
 
-void ktGiveScrollBarsRoom() {
-    g_object_set(gtk_settings_get_default(), "gtk-overlay-scrolling", FALSE, nullptr);
-}
-
 void ktUseCompactStyle(wxWindow& window) {
     [[maybe_unused]] static const bool installed = InstallCompactStyle();
     gtk_widget_set_name(window.GetHandle(), "ktcompact");

@@ -27,9 +27,6 @@ wxFont ktFixedPitchFont();
 /// Keeps the lines of a multi-line field off its edges.
 void ktInsetText(wxTextCtrl& field);
 
-/// In all windows, present and future: scroll bars have room of their own, where they stay visible and cover nothing.
-void ktGiveScrollBarsRoom();
-
 /// Takes the padding out of the fields, choices and buttons inside `window`, present and future: for dense places.
 /// Given a scroll bar, makes that slim.
 void ktUseCompactStyle(wxWindow& window);
