@@ -1,17 +1,38 @@
 #include "app/optionsdialog.h"
 
+#include <wx/filefn.h>
 #include <wx/frame.h>
 
 #include "app/settings.h"
+#include "common/files/ktpaths.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "ui/application/ktapp.h"
 #include "ui/charts/engine/vztypes.h"
+#include "ui/sheets/properties.h"
 #include "ui/sheets/propertysheet.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 
 namespace {
 
 constexpr const int* kByPosition = nullptr;
+
+/// A folder's whole path, or nothing.
+class FolderProperty : public KTPropString {
+public:
+    FolderProperty(const char* name, const char* help, KTString& variable)
+        : KTPropString(name, help, "", false, &variable) {}
+
+    wxString CheckEntry(const wxPropCellValue& value) const override {
+        const wxString path = value.GetString();
+        const bool isFolder = sIsAbsolutePath(FromWx(path)) && wxDirExists(path);
+        return path.empty() || isFolder ? wxString() : "There is no folder \"" + path + "\". Enter its whole path.";
+    }
+};
+
+void AddFolder(ktPropertyEditor& sheet, const char* name, const char* help, KTString& folder) {
+    sheet.AddProp(std::make_unique<FolderProperty>(name, help, folder));
+}
 
 void AddSolverRows(ktPropertyEditor& sheet) {
     wgSolverSettingsRecord& settings = WgSolverSettings;
@@ -42,7 +63,7 @@ void EditOptions(ktApp& app) {
     ktPropertyEditor sheet(app.getMainFrame(), "Trelion Options", wxDefaultPosition, kUnitsColumn);
     sheet.SetValueColumnWidth(sheet.FromDIP(kRoomForAPath));
     sheet.AddSubheader("Program");
-    sheet.AddProp("startupDir", "the start-up folder, empty for the last one", app.startupDir, "");
+    AddFolder(sheet, "startupDir", "the start-up folder, empty for the last one", app.startupDir);
     sheet.AddProp("cpuPriority", "the priority of calculations", cpuPriority,
                   "lowest;below normal;normal;above normal;highest", kPriorities);
     sheet.AddProp("SoundsEnabled", "a sound at the end of a long calculation", soundEnabled);
@@ -51,8 +72,8 @@ void EditOptions(ktApp& app) {
 
     sheet.AddSubheader("Defaults");
     sheet.AddProp("defaultLambda", "default wavelength [µm]", CircuitSettings.defaultLambda, "", "%.8g");
-    sheet.AddProp("bbLibDirPath", "folder of the building-block libraries (absolute; read at start-up)",
-                  CircuitSettings.bbLibDirPath, "");
+    AddFolder(sheet, "bbLibDirPath", "folder of the building-block libraries (absolute; read at start-up)",
+              CircuitSettings.bbLibDirPath);
     sheet.AddProp("debug", "verbosity of the solvers", CircuitSettings.debug, "");
     sheet.AddProp("msglevel", "diagnostic output, bit by bit", CircuitSettings.msglevel, "");
     AddSolverRows(sheet);

@@ -52,6 +52,10 @@ void VqVersionBox::ShowVersion() {
     if (node_) field_->ChangeValue(ToWx(VersionText(GetVersion())));
 }
 
+void VqVersionBox::TakeEntry() {
+    if (field_->IsModified()) SetVersion();
+}
+
 void VqVersionBox::SetVersion() {
     if (running || !node_) return;
     const double typed = atoD(FromWx(field_->GetValue()));

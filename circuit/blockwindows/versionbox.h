@@ -14,6 +14,8 @@ public:
 
     /// Puts the node's version into the field.
     void ShowVersion();
+    /// For typing that no "Set" has followed.
+    void TakeEntry();
 
 private:
     double GetVersion() const;

@@ -35,6 +35,7 @@ VqBBFrame::VqBBFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, p
 }
 
 bool VqBBFrame::CommitEdit() {
+    settings_->TakeEntries();
     return variables_->CloseCell() && ports_->CloseCell();
 }
 

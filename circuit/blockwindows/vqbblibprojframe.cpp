@@ -21,8 +21,13 @@ VqBBLibProjFrame::VqBBLibProjFrame(ktNodeView* view, wxWindow* parent) : VqBBNod
     auto* panel = new wxPanel(this);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->SetMinSize(FromDIP(kRoomForTheTitle), 0);
-    sizer->Add(new VqVersionBox(panel, "BB Library Version", *getProjectNode(), kIdVersion, kIdSetVersion),
-               wxSizerFlags().Expand().DoubleBorder());
+    version_ = new VqVersionBox(panel, "BB Library Version", *getProjectNode(), kIdVersion, kIdSetVersion);
+    sizer->Add(version_, wxSizerFlags().Expand().DoubleBorder());
     panel->SetSizer(sizer);
     SetContent(panel);
+}
+
+bool VqBBLibProjFrame::CommitEdit() {
+    version_->TakeEntry();
+    return true;
 }

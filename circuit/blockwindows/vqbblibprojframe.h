@@ -3,6 +3,8 @@
 #include "circuit/blockwindows/vqbbnodeframe.h"
 #include "ui/nodes/frameview.h"
 
+class VqVersionBox;
+
 class VqBBLibProjView : public ktFrameNodeView {
     KT_DECLARE_CLASS(VqBBLibProjView)
 protected:
@@ -16,6 +18,10 @@ public:
 
     VqBBLibProjFrame(ktNodeView* view, wxWindow* parent);
 
+    bool CommitEdit() override;
+
 private:
+    VqVersionBox* version_;
+
     wxDECLARE_ABSTRACT_CLASS(VqBBLibProjFrame);
 };

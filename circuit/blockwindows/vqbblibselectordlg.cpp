@@ -1,11 +1,13 @@
 #include "circuit/blockwindows/vqbblibselectordlg.h"
 
 #include <wx/checklst.h>
+#include <wx/stattext.h>
 
 #include "circuit/blocks/vqbbdatabase.h"
 #include "circuit/blocks/vqbblibproject.h"
 #include "circuit/blocks/vqbblibrarylist.h"
 #include "common/errors/kterror.h"
+#include "editor/options/circuitsettings.h"
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"
@@ -20,8 +22,17 @@ VqBBLibSelectorDlg::VqBBLibSelectorDlg(wxWindow* parent, const wxPoint& position
         const int item = list_->Append(ToWx(ktFormat("%s (%.2lf)", name.Chars(), library->GetVersion())));
         list_->Check(item, libraries.FindLibrary(name) == library);
     }
+    ShowFolder();
     ktPlaceDialog(*this, position);
     Bind(wxEVT_BUTTON, &VqBBLibSelectorDlg::OnOK, this, wxID_OK);
+}
+
+/// For whoever misses a library.
+void VqBBLibSelectorDlg::ShowFolder() {
+    const wxString folder = ToWx(CircuitSettings.bbLibDirPath);
+    auto& text = dynamic_cast<wxStaticText&>(*FindWindow("IDC_LIBRARY_FOLDER"));
+    text.SetLabelText(folder.empty() ? "(none: see Options > Application...)" : folder);
+    text.SetToolTip(folder);
 }
 
 void VqBBLibSelectorDlg::OnOK(wxCommandEvent&) {

@@ -18,6 +18,7 @@ public:
     VqBBLibSelectorDlg(wxWindow* parent, const wxPoint& position, VqBBLibraryList& libraries);
 
 private:
+    void ShowFolder();
     void OnOK(wxCommandEvent& event);
 
     VqBBLibraryList& libraries_;

@@ -3,6 +3,7 @@
 #include <wx/app.h>
 #include <wx/menu.h>
 #include <wx/sizer.h>
+#include <wx/textctrl.h>
 
 #include "common/errors/kterror.h"
 #include "common/process/ktrun.h"
@@ -14,6 +15,17 @@
 #include "ui/toolkit/windowowner.h"
 
 wxIMPLEMENT_ABSTRACT_CLASS(VqBBNodeFrame, ktNodeFrame);
+
+namespace {
+
+/// The project does not know yet of what is being typed.
+bool IsTypingIn(const wxFrame& frame) {
+    wxWindow* focus = wxWindow::FindFocus();
+    const auto* field = dynamic_cast<const wxTextCtrl*>(focus);
+    return field && field->IsModified() && wxGetTopLevelParent(focus) == &frame;
+}
+
+}  // namespace
 
 VqBBNodeFrame::VqBBNodeFrame(ktNodeView* view, wxWindow* parent)
     : ktNodeFrame(view, parent, wxID_ANY, {}, wxDefaultPosition, wxDefaultSize, ktFrameStyle(parent)) {
@@ -49,7 +61,7 @@ void VqBBNodeFrame::SetContent(wxWindow* content) {
 bool VqBBNodeFrame::CanDo(int commandId) const {
     if (commandId == kIdClose) return true;
     const ktProject* project = getProjectNode() ? getProjectNode()->getRootProject() : nullptr;
-    return !running && project && (commandId == kIdSaveAs || project->getDirty());
+    return !running && project && (commandId == kIdSaveAs || project->getDirty() || IsTypingIn(*this));
 }
 
 void VqBBNodeFrame::OnFileCommand(wxCommandEvent& event) {

@@ -1,5 +1,7 @@
 #include "circuit/blockwindows/vqbbportspanel.h"
 
+#include <wx/listbox.h>
+
 #include <algorithm>
 
 #include "circuit/blocks/vqbb.h"
@@ -12,6 +14,7 @@
 #include "ui/sheets/propertypanel.h"
 
 VqBBPortsPanel::VqBBPortsPanel(wxWindow* parent, VqBB& block) : VqBBListPage(parent, block, kIdList) {
+    GetListBox().SetToolTip("What the tool \"Label\" has labelled in the block's circuit");
     FillList();
 }
 

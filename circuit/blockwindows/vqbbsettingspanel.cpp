@@ -100,15 +100,23 @@ void VqBBSettingsPanel::ShowBlock() {
     version_->ShowVersion();
 }
 
+void VqBBSettingsPanel::TakeEntries() {
+    if (running || !block_) return;
+    for (const int field : {kIdSizeZ, kIdSizeX})
+        if (Field(field).IsModified()) SetSymbolSize(field);
+    version_->TakeEntry();
+    ShowBlock();
+}
+
 void VqBBSettingsPanel::OnCommand(wxCommandEvent& event) {
     if (running || !block_) return;
-    if (event.GetId() == kIdSelectSymbol) {
-        ChooseBitmap(VqBBPicture::Kind::kSymbol);
-    } else if (event.GetId() == kIdSelectTool) {
-        ChooseBitmap(VqBBPicture::Kind::kTool);
+    if (event.GetId() == kIdSelectSymbol || event.GetId() == kIdSelectTool) {
+        TakeEntries();
+        ChooseBitmap(event.GetId() == kIdSelectTool ? VqBBPicture::Kind::kTool : VqBBPicture::Kind::kSymbol);
     } else {
-        SetSymbolSize(kIdSizeZ, GetBlock()->GetSymbolSizeZ(), "setsymbolsizez");
-        SetSymbolSize(kIdSizeX, GetBlock()->GetSymbolSizeX(), "setsymbolsizex");
+        SetSymbolSize(kIdSizeZ);
+        SetSymbolSize(kIdSizeX);
+        version_->TakeEntry();
     }
     ShowBlock();
 }
@@ -128,7 +136,10 @@ void VqBBSettingsPanel::ChooseBitmap(VqBBPicture::Kind kind) {
     VqRunNodeCommand(*GetBlock(), Call("", isTool ? "settoolbitmap" : "setobjbitmap", path));
 }
 
-void VqBBSettingsPanel::SetSymbolSize(int fieldId, double present, const char* command) {
+void VqBBSettingsPanel::SetSymbolSize(int fieldId) {
+    const bool isZ = fieldId == kIdSizeZ;
+    const double present = isZ ? GetBlock()->GetSymbolSizeZ() : GetBlock()->GetSymbolSizeX();
     const KTString text = FromWx(Field(fieldId).GetValue());
-    if (text != numtoA(present) && atoD(text) != present) VqRunNodeCommand(*GetBlock(), Call("", command, atoD(text)));
+    if (text == numtoA(present) || atoD(text) == present) return;
+    VqRunNodeCommand(*GetBlock(), Call("", isZ ? "setsymbolsizez" : "setsymbolsizex", atoD(text)));
 }

@@ -45,6 +45,8 @@ public:
 
     /// Reads the block back into the controls and previews.
     void ShowBlock();
+    /// For typing that no "Set" has followed.
+    void TakeEntries();
 
 private:
     VqBB* GetBlock() const;
@@ -52,7 +54,7 @@ private:
     VqBBGUIPreviewWindow* AddPreview(const char* holderName);
     void OnCommand(wxCommandEvent& event);
     void ChooseBitmap(VqBBPicture::Kind kind);
-    void SetSymbolSize(int fieldId, double present, const char* command);
+    void SetSymbolSize(int fieldId);
 
     WatchedNode block_;
     VqBBGUIPreviewWindow* toolPreview_;

@@ -133,6 +133,9 @@ void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* o
     const ktChange change(*this);
     FindNamedNodes();
     path = getRelativePathName(&node, GetProjectNode());
+    if (node.getRootProjectNode() != GetProjectNode()->getRootProjectNode())
+        wlprintf("%s: waveguide \"%s\" lies in another project, and is only found while that is open\n",
+                 GetName().Chars(), node.getName().Chars());
     const std::vector<KTString*> paths = GetNodePaths();
     namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
 }

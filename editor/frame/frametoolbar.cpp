@@ -1,6 +1,7 @@
 // The toolbar and the status bar.
 
 #include <wx/aui/auibar.h>
+#include <wx/weakref.h>
 
 #include "editor/frame/frametools.h"
 #include "editor/frame/kteditorframe.h"
@@ -120,6 +121,13 @@ void ktEditorFrame::CreateEditorToolBar() {
     };
     toolBar_->Bind(wxEVT_MOTION, showHelp);
     toolBar_->Bind(wxEVT_LEAVE_WINDOW, showHelp);
+
+    // A window that a button opens takes the pointer away unnoticed, and the button would go on looking pressed.
+    Bind(wxEVT_ACTIVATE, [bar = wxWeakRef<wxAuiToolBar>(toolBar_)](wxActivateEvent& event) {
+        event.Skip();
+        wxMouseEvent leaving(wxEVT_LEAVE_WINDOW);
+        if (bar && !event.GetActive()) bar->ProcessWindowEvent(leaving);
+    });
 }
 
 void ktEditorFrame::FinishToolBar() {

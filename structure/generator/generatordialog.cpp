@@ -133,7 +133,7 @@ bool KtProfileFileGeneratorDialog::Validate() {
     }
     for (const auto& field : kExtents)
         if (!(atoD(TextOf(field.control)) > 0)) return refuseValue(field);
-    return !TextOf(kOutputPath).Empty() || Refuse(kOutputPath, "\"Output file path\" is empty.");
+    return !Trimmed(TextOf(kOutputPath)).empty() || Refuse(kOutputPath, "\"Output file path\" is empty.");
 }
 
 bool KtProfileFileGeneratorDialog::Refuse(const char* field, const KTString& message) {
@@ -172,8 +172,9 @@ void KtProfileFileGeneratorDialog::OnBrowseInput() {
 }
 
 void KtProfileFileGeneratorDialog::OnBrowseOutput() {
-    const auto answer =
-        ktAskSaveFile(this, {.title = "Output file", .wildcard = "Profile2D files (*.prof2d)|*.prof2d"});
+    const auto answer = ktAskSaveFile(this, {.title = "Output file",
+                                             .wildcard = "Profile2D files (*.prof2d)|*.prof2d",
+                                             .askBeforeOverwriting = false});  // Generate asks
     if (answer) Field(kOutputPath).ChangeValue(answer->path);
 }
 
@@ -190,6 +191,7 @@ void KtProfileFileGeneratorDialog::DetectTable() {
 void KtProfileFileGeneratorDialog::OnGenerate() {
     if (!Validate()) return;
     GetData();
+    settings_.outputPath = Trimmed(settings_.outputPath);
     // By its ending a shape knows what the file holds.
     if (!EqualsIgnoringCase(sSuffix(settings_.outputPath), "prof2d")) settings_.outputPath += ".prof2d";
     const std::optional<KTString> path = ktAskExportPath(*this, settings_.outputPath);

@@ -1,3 +1,5 @@
+#include <wx/menu.h>
+
 #include <gmock/gmock.h>
 
 #include "application/testapp.h"

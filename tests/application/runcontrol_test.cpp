@@ -1,3 +1,4 @@
+#include <wx/frame.h>
 #include <wx/gauge.h>
 #include <wx/listbox.h>
 

@@ -1,6 +1,7 @@
 #include "application/testapp.h"
 
 #include <wx/notebook.h>
+#include <wx/toolbar.h>
 
 #include "common/commands/ktcommand.h"
 #include "ui/mainwindow/ktmainframe.h"

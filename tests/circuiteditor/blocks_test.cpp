@@ -107,6 +107,23 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
     EXPECT_EQ(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ).GetValue(), "1.5");
     EXPECT_EQ(At<VqBB>("b").GetSymbolSizeX(), 0.75);
     KeepScreenshot(frame, "block_settings");
+
+    // What was typed last is kept without "Set", and what a script did meanwhile stays.
+    Do("b.setsymbolsizex(2); lib.savetofile()");
+    EXPECT_FALSE(IsEnabled(frame, VqBBFrame::kIdSave));
+    const auto type = [](wxTextCtrl& field, const char* text) {
+        field.SetFocus();
+        field.Clear();
+        field.WriteText(text);
+    };
+    type(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ), "3");
+    EXPECT_TRUE(WaitFor([&] { return IsEnabled(frame, VqBBFrame::kIdSave); }));
+    type(FieldOf(frame, VqBBSettingsPanel::kIdVersion), "1.2");
+    frame.Close();
+    const VqBB& block = At<VqBB>("b");
+    EXPECT_EQ(block.GetSymbolSizeZ(), 3);
+    EXPECT_EQ(block.GetSymbolSizeX(), 2);
+    EXPECT_EQ(block.GetVersion(), 1.2);
 }
 
 TEST_F(BlockWindows, VariablesAreAddedEditedRenamedAndRemoved) {

@@ -4,6 +4,7 @@
 #include <wx/fileconf.h>
 #include <wx/printdlg.h>
 #include <wx/sstream.h>
+#include <wx/textctrl.h>
 
 #include "editor/frame/gridsettingsdialog.h"
 #include "editor/frame/ktprintout.h"

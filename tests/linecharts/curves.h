@@ -1,5 +1,7 @@
 #pragma once
 
+#include <wx/textctrl.h>
+
 #include <cmath>
 #include <functional>
 #include <vector>

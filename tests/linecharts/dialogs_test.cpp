@@ -1,3 +1,5 @@
+#include <wx/choice.h>
+
 #include "curves.h"
 #include "ui/charts/lines/chartdialogs.h"
 

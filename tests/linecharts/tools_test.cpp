@@ -1,4 +1,6 @@
 #include <wx/aui/auibar.h>
+#include <wx/choice.h>
+#include <wx/timer.h>
 #include <wx/uiaction.h>
 
 #include "curves.h"

@@ -1,4 +1,6 @@
+#include <wx/button.h>
 #include <wx/clipbrd.h>
+#include <wx/dialog.h>
 #include <wx/menu.h>
 #include <wx/notebook.h>
 

@@ -1,3 +1,4 @@
+#include <wx/button.h>
 #include <wx/notebook.h>
 
 #include "support/dialoguser.h"

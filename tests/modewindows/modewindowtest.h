@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <wx/app.h>
 #include <wx/listbox.h>
 
 #include <deque>

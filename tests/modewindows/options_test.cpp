@@ -1,5 +1,7 @@
 // The dialogs of the search options and of the solvers' parameters.
 
+#include <wx/app.h>
+
 #include "modewindowtest.h"
 #include "ui/projects/ktproject.h"
 #include "wx/wglib/modewindows/solverparmsdialogs.h"

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <complex>
 #include <numbers>
 #include <random>
 

@@ -266,6 +266,9 @@ TEST_F(Opening, AKeptBlockHoldsItsPlaceWhileTheTreeChanges) {
     EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
     At("P/a").Delete();
     Add("/P", "part", "d");
+    EXPECT_THAT(lines.warnings, HasSubstr("\"y\" stays in the project"));
+    for (const char* taking : {"app.subnodes[1].addsubnode(part,y)", "app.subnodes[1].subnodes[1].rename(y)"})
+        EXPECT_EQ(FailureOf(taking), "name \"y\" is already in use by a node that could not be loaded.\n");
     EXPECT_EQ(Saved(), DesignBlock(first + PartBlock("b") + second + PartBlock("c") + PartBlock("d", "empty\n")));
 }
 

@@ -1,8 +1,9 @@
 #include "randomuser.h"
 
+#include <gtest/gtest.h>  // before X11, which defines names of its own as macros
+
 #include <X11/extensions/XTest.h>
 #include <gdk/gdkx.h>
-#include <gtest/gtest.h>
 #include <gtk/gtk.h>
 #include <wx/colordlg.h>
 #include <wx/dirdlg.h>

@@ -1,17 +1,21 @@
 #include "targets.h"
 
 #include <gtk/gtk.h>
+#include <wx/app.h>
 #include <wx/aui/auibar.h>
 #include <wx/bookctrl.h>
+#include <wx/button.h>
 #include <wx/checkbox.h>
 #include <wx/ctrlsub.h>
 #include <wx/frame.h>
+#include <wx/listbox.h>
 #include <wx/menu.h>
 #include <wx/popupwin.h>
 #include <wx/radiobut.h>
 #include <wx/slider.h>
 #include <wx/spinctrl.h>
 #include <wx/statbox.h>
+#include <wx/stattext.h>
 #include <wx/textctrl.h>
 #include <wx/tglbtn.h>
 #include <wx/toolbar.h>

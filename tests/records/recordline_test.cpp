@@ -1,5 +1,7 @@
 #include "common/records/recordline.h"
 
+#include <gmock/gmock.h>
+
 #include "common/parameters/ktnamespace.h"
 #include "support/errors.h"
 

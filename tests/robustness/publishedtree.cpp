@@ -1,6 +1,7 @@
 #include "robustness/publishedtree.h"
 
 #include <deque>
+#include <map>
 #include <set>
 #include <sstream>
 

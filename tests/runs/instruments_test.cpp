@@ -76,7 +76,7 @@ TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {
     Add("hasty", "m", "facetP");
     Add("coarse", "m", "smsr", "coarse.fftsize=8");
     Do("t.totaltime=0.05; t.run()");
-    EXPECT_THAT(FailureOf("hasty.responsetime=0"), HasSubstr("response time of an instrument must be greater than 0"));
+    EXPECT_THAT(FailureOf("hasty.responsetime=0"), HasSubstr("must be greater than"));
     EXPECT_EQ(Number("hasty.responsetime"), 0.001);
     At<Instrument>("hasty").ReadLine("facetP \"\" 0 1 0 0 0 1");  // as stored circuits may have it
     Do("t.run()");

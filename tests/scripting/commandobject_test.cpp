@@ -1,3 +1,5 @@
+#include <wx/listbox.h>
+
 #include <cstring>
 
 #include "common/files/fbuff.h"

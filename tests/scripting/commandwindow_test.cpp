@@ -1,5 +1,6 @@
 #include <gtk/gtk.h>
 #include <wx/colordlg.h>
+#include <wx/frame.h>
 #include <wx/uiaction.h>
 
 #include <cstring>

@@ -1,3 +1,6 @@
+#include <wx/frame.h>
+#include <wx/listbox.h>
+
 #include "scripting/scriptingtest.h"
 #include "ui/scripting/completionbox.h"
 

@@ -191,7 +191,9 @@ TEST_F(Sections, ACopyInAnotherProjectFollowsTheWaveguidesThere) {
     EXPECT_EQ(copy.GetWGRefName(), "../B");
 
     // Closing a project deletes none of its waveguides.
+    EXPECT_EQ(lines.warnings, "");
     Do("q.findnode(B).copy(); s.pastewgref()");
+    EXPECT_THAT(lines.warnings, HasSubstr("\"B\" lies in another project"));
     const KTString path = At<VqWGSection>("s").GetWGRefName();
     Do("q.close()");
     EXPECT_EQ(At<VqWGSection>("s").GetWGRefName(), path);

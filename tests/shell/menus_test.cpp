@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
 #include "app/settings.h"
 #include "common/files/sfhandler.h"
@@ -37,12 +38,16 @@ TEST_F(Menus, TheOptionsSheetEditsFieldsAndCopiesAlike) {
         const GridUser user(panel.GetGrid());
         user.Choose(panel.GetRow(2), 4);
         user.Enter(panel.GetRow(5), "1.31");
+        user.Enter(panel.GetRow(6), "blocks");
+        EXPECT_THAT(panel.GetHelpLineText().utf8_string(), testing::HasSubstr("Enter its whole path"));
+        user.Enter(panel.GetRow(6), "/tmp");
         sheet.Close();
     });
     frame.ProcessCommand(kIdApplicationOptions);
 
     EXPECT_EQ(app.getCPUPriority(), 5);
     EXPECT_EQ(CircuitSettings.defaultLambda, 1.31);
+    EXPECT_EQ(std::exchange(CircuitSettings.bbLibDirPath, ""), "/tmp");
     EXPECT_EQ(WgSolverSettings.defaultWavelength, 1.31) << "new mode lists get it at once";
 }
 

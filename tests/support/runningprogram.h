@@ -1,10 +1,10 @@
 #pragma once
 
+#include <wx/frame.h>
+
 #include <string>
 
 #include "support/statementrunner.h"
-
-class wxFrame;
 
 /// The real program, started in this process with all its windows, with one empty project. Statements come as a remote
 /// client's do. For the tests of kt_add_program_tests and the benchmarks of bench/windows.

@@ -97,6 +97,8 @@ ktMainFrame::ktMainFrame(wxFrame* parent, wxWindowID id, const wxString& title, 
               {App().windowLayout.mainWidth, App().windowLayout.mainHeight}, style) {
     SetMinSize({kLeastWidth, kLeastHeight});
     ktCheckWindowOnScreen(this);
+    // For all windows that have none of their own: charts, messages, lists.
+    if (const wxIcon& icon = App().getFrameIcon(); icon.IsOk()) gtk_window_set_default_icon(icon.GetPixbuf());
 
     BuildToolBar();
     SetMenuBar(App().CreateMenuBar());

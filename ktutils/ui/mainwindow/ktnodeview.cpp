@@ -9,12 +9,14 @@
 #include "common/process/ktrun.h"
 #include "ui/application/ktapp.h"
 #include "ui/mainwindow/commandids.h"
+#include "ui/mainwindow/exportfile.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/savedialog.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -151,10 +153,12 @@ ktNodeViewManager::ktNodeViewManager() {
     listener_.setEventHandler(*this);
     listener_.ListenTo(ktProjectManager::getProjectManager()->getEventNode());
     ktProjectNode::setViewFinder(ShowViewOf);
+    ktSetFolderFinder(ktFindProjectFolder);
 }
 
 ktNodeViewManager::~ktNodeViewManager() {
     ClearAllViews();
+    ktSetFolderFinder(nullptr);
     ktProjectNode::setViewFinder(nullptr);
     m_nodeViewManager = nullptr;
 }

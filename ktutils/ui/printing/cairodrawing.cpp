@@ -1,5 +1,6 @@
 #include "ui/printing/cairodrawing.h"
 
+#include <wx/dc.h>
 #include <wx/dcgraph.h>
 #include <wx/dcprint.h>
 #include <wx/graphics.h>

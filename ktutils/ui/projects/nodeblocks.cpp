@@ -166,7 +166,10 @@ bool ktProjectNode::ReadChild(TextBlock& block) {
 }
 
 void ktProjectNode::KeepUnreadBlock(const TextBlock& block) {
-    if (block.Loaded()) unreadBlocks_.push_back({children_.size(), block.getName(), Unindented(block)});
+    if (!block.Loaded()) return;
+    unreadBlocks_.push_back({children_.size(), block.getName(), Unindented(block)});
+    wlprintf("\"%s\" stays in the project and is saved with it as it was\n",
+             *block.getName() ? block.getName() : block.getType());
 }
 
 void ktProjectNode::Prepare() {

@@ -1,5 +1,7 @@
 // Copying, cutting, pasting, deleting, renaming and adding nodes.
 
+#include <algorithm>
+
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
@@ -54,16 +56,20 @@ bool ktProjectNode::Delete() {
 void ktProjectNode::Rename(const KTString& newName) {
     if (error) return;
     if (parent_ && parent_->FindChild(newName, this)) return error.set("name is already in use.\n");
+    if (parent_ && newName != name_ && !parent_->IsFreeChildName(newName)) return;
     if (!ktIsNodeNameValid(newName)) return error.set("invalid name.\n");
     setName(newName);
     OnChangeName();
     RaiseModified();
 }
 
-/// Records the error when it is not.
+/// Records the error when it is not. Of two nodes with one name, the next session would load only the first.
 bool ktProjectNode::IsFreeChildName(const KTString& name) const {
-    if (!FindChild(name)) return true;
-    error.set("name \"%s\" is already in use.\n", Excerpt(name).Chars());
+    const bool isKept =
+        std::ranges::any_of(unreadBlocks_, [&](const UnreadBlock& block) { return block.name == name; });
+    if (!FindChild(name) && !isKept) return true;
+    error.set("name \"%s\" is already in use%s.\n", Excerpt(name).Chars(),
+              isKept ? " by a node that could not be loaded" : "");
     return false;
 }
 

@@ -42,3 +42,16 @@ void ktPadText(wxTextCtrl& control) {
 void ktScrollToLineStarts(wxTextCtrl& control) {
     gtk_adjustment_set_value(gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(control.GetHandle())), 0);
 }
+
+void ktDrawTextAfresh(wxTextCtrl& control) {
+    // Only the inner window knows of the picture.
+    const auto redraw = +[](GtkTextView* view) {
+        if (GdkWindow* text = gtk_text_view_get_window(view, GTK_TEXT_WINDOW_TEXT))
+            gdk_window_invalidate_rect(text, nullptr, FALSE);
+    };
+    constexpr auto kFlags = static_cast<GConnectFlags>(G_CONNECT_AFTER | G_CONNECT_SWAPPED);
+    GtkTextView* view = ViewOf(control);
+    GtkAdjustment* scrolling = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(control.GetHandle()));
+    g_signal_connect_object(gtk_text_view_get_buffer(view), "changed", G_CALLBACK(redraw), view, kFlags);
+    g_signal_connect_object(scrolling, "value-changed", G_CALLBACK(redraw), view, kFlags);
+}

@@ -15,3 +15,7 @@ void ktRemoveTextStyles(wxTextCtrl& control);
 void ktPadText(wxTextCtrl& control);
 
 void ktScrollToLineStarts(wxTextCtrl& control);
+
+/// Has every change and every scrolling draw all that is in sight. By itself, the control keeps a picture of its text,
+/// which shows lines twice after text was replaced and scrolled in one go.
+void ktDrawTextAfresh(wxTextCtrl& control);

@@ -6,6 +6,8 @@
 
 namespace {
 
+ktFolderFinder findFolder = nullptr;
+
 /// "cht" for the filter "Charts|*.cht;*.old"; empty when its first pattern allows any extension.
 wxString ExtensionOfFilter(const wxString& wildcard, int filterIndex) {
     wxArrayString descriptions;
@@ -37,6 +39,7 @@ wxString WithExtension(const ktSaveFileAnswer& answer, const ktSaveFileRequest& 
 
 std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request) {
     ktSaveFileRequest next = request;
+    if (next.folder.empty() && findFolder) next.folder = findFolder(parent);
     for (;;) {
         wxFileDialog dialog(parent, next.title, next.folder, next.name, next.wildcard, wxFD_SAVE);
         dialog.SetFilterIndex(next.filterIndex);
@@ -57,4 +60,8 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
 bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file) {
     const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. Do you want to replace it?";
     return wxMessageBox(question, title, wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
+}
+
+void ktSetFolderFinder(ktFolderFinder find) {
+    findFolder = find;
 }

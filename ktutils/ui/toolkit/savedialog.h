@@ -9,7 +9,7 @@ class wxWindow;
 
 struct ktSaveFileRequest {
     wxString title{};
-    wxString folder{};
+    wxString folder{};  ///< if empty, that of the parent's project
     wxString name{};
     wxString wildcard = "*";  ///< in the toolkit's form: "Charts (*.cht)|*.cht|All files|*"
     wxString extension{};     ///< without the dot; for when the chosen filter names none
@@ -28,3 +28,8 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
 
 /// Asks about a file that exists.
 bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file);
+
+/// Finds the folder of the project that a window shows. The main window provides it; after an empty answer, the chooser
+/// opens in the working folder.
+using ktFolderFinder = wxString (*)(const wxWindow* window);
+void ktSetFolderFinder(ktFolderFinder find);

@@ -5,6 +5,7 @@
 #include "wx/tdtw/calculator/scriptnames.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/tdframe.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
 #include "wx/tdtw/resultwindows/resultcontrols.h"
 #include "wx/tdtw/sheets/instrumentsheet.h"
 
@@ -36,7 +37,7 @@ void InstEdPanel::EditInstrument() {
     const KTString path = GetInstCmdLineName(*frame_.GetDevice(), *instrument);
     if (path.Empty()) return;
 
-    const std::unique_ptr<Instrument> edited = CloneOf(*instrument);
+    const std::unique_ptr<Instrument> edited = instrument->GetKind().create();
     edited->SetOwner(*instrument->GetOwner(), *instrument->GetOwnerName());  // so that the copy keeps expressions
     edited->CopyFrom(*instrument);
     const auto sheet = CreateInstPropertyEditor(this, *edited, frame_.GetDeviceNameSpace());

@@ -10,6 +10,7 @@
 #include "editor/history/runstatement.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
+#include "ui/dialogs/controls.h"
 #include "ui/toolkit/windowowner.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
@@ -69,7 +70,9 @@ TDFrame::TDFrame(wxWindow* parent, const wxPoint& position, VqDevice& circuit, T
     sizer->Add(notebook, wxSizerFlags(1).Expand());
     SetSizerAndFit(sizer);
     Bind(wxEVT_SHOW, [this](wxShowEvent& event) {
-        if (event.IsShown()) RefreshPanels();
+        if (!event.IsShown()) return;
+        RefreshPanels();
+        BringToUser(*runPanel_->FindChild("IDC_TTOT"));  // selects it, so that typing replaces it
     });
     Bind(wxEVT_CLOSE_WINDOW, &TDFrame::OnClose, this);
     Bind(wxEVT_ACTIVATE, &TDFrame::OnActivate, this);

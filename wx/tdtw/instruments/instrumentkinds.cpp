@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/errors/kterror.h"
 #include "common/text/taketext.h"
 #include "wx/tdtw/instruments/driveinstruments.h"
 #include "wx/tdtw/instruments/junctioninstruments.h"
@@ -43,7 +44,10 @@ constexpr InstrumentKind kKinds[] = {
 }  // namespace
 
 const InstrumentKind& Instrument::GetKind() const {
-    return *std::ranges::find(kKinds, getClassInfo(), [](const InstrumentKind& kind) { return kind.classInfo(); });
+    const auto classOf = [](const InstrumentKind& kind) { return kind.classInfo(); };
+    const auto found = std::ranges::find(kKinds, getClassInfo(), classOf);
+    if (found == std::end(kKinds)) exitfn(EXIT_FAILURE, "code error: %s has no line among the kinds", getClassName());
+    return *found;
 }
 
 std::span<const InstrumentKind> GetInstrumentKinds() {

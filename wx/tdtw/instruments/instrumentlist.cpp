@@ -56,8 +56,8 @@ void InstrumentList::SetOwner(KTObject& owner, const KTString& name) {
 InstrumentList& InstrumentList::CopyFrom(const InstrumentList& other) {
     if (this == &other) return *this;
     DeleteAll();
-    // A clone gets the expressions once it has its owner.
-    for (const auto& instrument : other) InsertInstrument(CloneOf(*instrument)).CopyFrom(*instrument);
+    // Only with an owner they take expressions over.
+    for (const auto& instrument : other) InsertInstrument(instrument->GetKind().create()).CopyFrom(*instrument);
     return *this;
 }
 

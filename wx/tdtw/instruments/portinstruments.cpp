@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "common/commands/ktcommand.h"
-#include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
@@ -20,7 +19,7 @@ KT_IMPLEMENT_CLASS(SMSRInstrument, Instrument)
 
 namespace {
 
-constexpr double kShortestResponse = 1e-10;  // ns
+constexpr ktLimits kResponseTimes{1e-10, ktLimits::kNone, true};  // ns
 /// Below this power [W] a field has no phase to speak of.
 constexpr double kDark = 1e-60;
 constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
@@ -28,25 +27,27 @@ constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
 constexpr int kStartingSteps = 10;
 
 constexpr RunSetting kOfFacetPower[] = {
-    {"dirn", At<&FacetPInstrument::dirn>, "1==output 2=input", false, {1, 2}},
-    {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]"},
+    {"dirn", At<&FacetPInstrument::dirn>, "1==output 2=input", kWritable, {1, 2}},
+    {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
     {"dlambda", At<&FacetPInstrument::dlambda>, "[nm]"},
     {"modeindex", At<&FacetPInstrument::modePosition>, ""},
     {"modeIdx", At<&FacetPInstrument::modeIdx>, ""},
-    {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like", false, {0, 1}},
+    {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfFacetWavelength[] = {
-    {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input", false, {1, 2}},
-    {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]"},
+    {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input", kWritable, {1, 2}},
+    {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
     {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode"},
-    {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like", false, {0, 1}},
+    {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
-constexpr RunSetting kOfQuantumEfficiency[] = {{"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]"}};
+constexpr RunSetting kOfQuantumEfficiency[] = {
+    {"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
+};
 constexpr RunSetting kOfSMSR[] = {
     {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT"},
     {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]"},
     {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps"},
-    {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", false, {0, 1}},
+    {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", kWritable, {0, 1}},
     {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode"},
 };
 
@@ -66,21 +67,8 @@ void Follow(Value& filtered, Value value, double retention) {
 
 }  // namespace
 
-void PortInstrument::SetParam(KTCommandElt& element, const char* value, const char* path) {
-    ktParameter<double>* time = GetResponseTime();
-    if (!time || element.getScalarPtr() != time) return Instrument::SetParam(element, value, path);
-    const ktParameter<double> before = *time;
-    KTObject::SetParam(element, value, path);
-    // An expression that cannot be evaluated yet stays.
-    if (!error && time->GetFault().Empty() && !(*time > kShortestResponse)) {
-        *time = before;
-        error.set("The response time of an instrument must be greater than 0.\n");
-    }
-    AnnounceChangeTo(GetOwner());
-}
-
 bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention) {
-    if (!(responseTime > kShortestResponse)) return Refuse("instrument/%s : responseTime out of range\n", name);
+    if (!kResponseTimes.Admit(responseTime)) return Refuse("instrument/%s : responseTime out of range\n", name);
     retention = std::exp(-run.dt / responseTime);
     return true;
 }

@@ -11,14 +11,9 @@
 /// Watches the light at a port.
 class PortInstrument : public Instrument {
 public:
-    /// Refuses a response time too short.
-    void SetParam(KTCommandElt& element, const char* value, const char* path) override;
-
     PortPlace place;  ///< set by the launcher
 
 protected:
-    /// Null for a kind that has none.
-    virtual ktParameter<double>* GetResponseTime() { return nullptr; }
     /// The share of its value that a filter with this response time keeps over one step. False, with a warning under
     /// that name, for a time too short.
     static bool FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention);
@@ -57,7 +52,6 @@ public:
 
 protected:
     std::span<const RunSetting> GetSettings() const override;
-    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
@@ -84,7 +78,6 @@ public:
 
 protected:
     std::span<const RunSetting> GetSettings() const override;
-    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
@@ -108,7 +101,6 @@ public:
 
 protected:
     std::span<const RunSetting> GetSettings() const override;
-    ktParameter<double>* GetResponseTime() override { return &responseTime; }
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;

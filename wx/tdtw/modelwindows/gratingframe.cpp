@@ -1,6 +1,7 @@
 #include "wx/tdtw/modelwindows/gratingframe.h"
 
 #include <wx/listbox.h>
+#include <wx/menu.h>
 #include <wx/msgdlg.h>
 #include <wx/notebook.h>
 

@@ -25,6 +25,7 @@ struct RunSetting {
     ktLimits limits{};      ///< of what they can assign
 };
 
+/// Only for its type.
 template <class Owner, class T>
 Owner* OwnerOf(T Owner::*member);
 
@@ -34,6 +35,7 @@ RunSetting::Address At(KTObject& object) {
     return &(static_cast<decltype(*OwnerOf(Member))&>(object).*Member);
 }
 
+/// The base of instruments and signal elements: all that is done with every setting alike.
 class RunConfigured : public KTObject {
 public:
     RunConfigured() = default;

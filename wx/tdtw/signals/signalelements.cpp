@@ -27,7 +27,7 @@ constexpr RunSetting kOfRamps[] = {
     kWidth,
     {"f1", At<&TDramp::f1>, "[mA/V/mW] - start amplitude"},
     {"f2", At<&TDramp::f2>, "[mA/V/mW] - end amplitude"},
-    {"usef1", At<&TDramp::usef1>, "[-] 1=use F1 0=get F1 from end of previous elt", false, {0, 1}},
+    {"usef1", At<&TDramp::usef1>, "[-] 1=use F1 0=get F1 from end of previous elt", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfBits[] = {
     kWidth,

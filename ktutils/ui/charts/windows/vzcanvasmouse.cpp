@@ -1,5 +1,6 @@
 // What a chart canvas does with the mouse and the keys: tools, annotations, turning a 3D view, the pop-up menu.
 
+#include <wx/event.h>
 #include <wx/weakref.h>
 
 #include <array>

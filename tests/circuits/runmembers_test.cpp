@@ -1,0 +1,121 @@
+#include "circuit.h"
+#include "circuit/elements/vqelecdrive.h"
+#include "circuit/elements/vqmonitor.h"
+#include "circuit/sections/vqgainwgsection.h"
+#include "common/commands/ktcommandelt.h"
+#include "wx/tdtw/instruments/instrumentkinds.h"
+
+namespace {
+
+/// A gain section, a drive and a monitor, with every kind of instrument and of signal element in their lists. All that
+/// can be set there is changed, parameters to formulas.
+class RunMembers : public Circuit {
+protected:
+    static constexpr std::size_t kAll = 99;
+
+    RunMembers() {
+        Do("d.addgainwgsection(1,0,0); d.addcurrdrive(1,1,1); d.addmonitor(1,1,2)");
+        FillLists();
+        ForEachSetting([&, count = 0](const std::string& path, const KTCommandElt& setting) mutable {
+            const std::string number = std::to_string(++count);
+            if (setting.IsKindOf(kTypeDoubleParameter))
+                Do(path + "=w/" + number);
+            else if (setting.IsKindOf(kTypeIntParameter))
+                Do(path + "=80*w+" + number);
+            else if (setting.IsKindOf(kTypeCharArray))
+                Do(path + "=\"ring (" + number + ", é) // \\\\\"");
+            else if (!FailureOf(path + "=2").empty())
+                Do(path + "=1");
+        });
+    }
+
+    void FillLists() {
+        for (const auto& [list, elements, kinds] : lists_)
+            for (int position = 1; const std::string& kind : kinds)
+                Do(list + ".insert(" + kind + "," + std::to_string(position++) + ")");
+    }
+    void DeleteFirst(std::size_t count) {
+        for (const KindList& each : lists_)
+            for (std::size_t i = 0; i < std::min(count, each.kinds.size()); ++i) Do(each.list + ".delete(1)");
+    }
+
+    void ForEachSetting(auto visit) {
+        for (const auto& [list, elements, kinds] : lists_) {
+            for (int position = 1; position <= std::ssize(kinds); ++position) {
+                const std::string path = list + elements + "[" + std::to_string(position) + "]";
+                List<KTCommandElt> members;
+                At<KTObject>(path).getChildList(members);
+                for (const KTCommandElt& member : members)
+                    if (!member.IsReadOnly() && member.getNdims() == 0)
+                        visit(path + "." + member.getName().Str(), member);
+            }
+        }
+    }
+
+    /// Formulas as such.
+    std::string Settings() {
+        std::string text;
+        ForEachSetting([&](const std::string& path, const KTCommandElt&) { text += path + "=" + Do(path) + "\n"; });
+        return text;
+    }
+
+private:
+    static std::vector<std::string> Keywords(InstrumentKind::Home home) {
+        std::vector<std::string> keywords;
+        for (const InstrumentKind* kind : GetInstrumentKinds(home)) keywords.emplace_back(kind->keyword);
+        return keywords;
+    }
+
+    struct KindList {
+        std::string list, elements;
+        std::vector<std::string> kinds;
+    };
+    const std::vector<KindList> lists_{
+        {"d.objects[1].instrumentlist", ".list", Keywords(InstrumentKind::Home::kSection)},
+        {"d.objects[2].elecsig", ".sigeltlist", {"RAMP", "SINE", "NRZ", "RZ", "IMPULSE"}},
+        {"d.objects[3].instrumentlist", ".list", Keywords(InstrumentKind::Home::kMonitor)},
+    };
+};
+
+TEST_F(RunMembers, KeepEverySettingAndFormulaWhenPastedAndUndone) {
+    const std::string settings = Settings();
+    Do("d.copyobjects(1,2,3)");
+    Edit("d.removeobject(1)");
+    Undo();
+    EXPECT_EQ(Settings(), settings);
+
+    Do("p.addsubnode(VqDevice,D); Ref& c = p.findnode(D); Ref& d = c.vqdevice; d.paste()");
+    EXPECT_EQ(Settings(), settings);
+}
+
+TEST_F(RunMembers, ASheetSendsEverySettingThatDiffersAlsoInListsOfOtherKinds) {
+    const std::string settings = Settings();
+    ktCopyMap map;
+    const auto section = ktCopyOf(Object<VqGainWGSection>(1), map);
+    const auto drive = ktCopyOf(Object<VqElecDrive>(2), map);
+    const auto monitor = ktCopyOf(Object<VqMonitor>(3), map);
+    const auto sendAll = [&] {
+        Edit((Object<VqObject>(1).GetChangeScript(*section, map) + Object<VqObject>(2).GetChangeScript(*drive, map) +
+              Object<VqObject>(3).GetChangeScript(*monitor, map))
+                 .Str());
+    };
+    DeleteFirst(1);
+    sendAll();
+    EXPECT_EQ(Settings(), settings);
+
+    DeleteFirst(kAll);
+    FillLists();
+    EXPECT_NE(Settings(), settings);
+    sendAll();
+    EXPECT_EQ(Settings(), settings);
+}
+
+TEST(InstrumentKinds, HoldEveryClassOfInstruments) {
+    for (const ktClassInfo* each : ktAllClasses()) {
+        if (!each->IsKindOf(Instrument::getStaticClassInfo()) || !each->GetConstructor()) continue;
+        const auto created = ktDowncast<Instrument>(each->CreateObject());
+        EXPECT_EQ(created->GetKind().classInfo(), each) << each->name;
+    }
+}
+
+}  // namespace
