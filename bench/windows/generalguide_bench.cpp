@@ -4,6 +4,7 @@
 
 #include "support/canvasuser.h"
 #include "support/runningprogram.h"
+#include "support/windows.h"
 #include "wx/wglib/generalwindows/mwgcanvas.h"
 #include "wx/wglib/generalwindows/mwguideframe.h"
 
@@ -13,7 +14,7 @@ MwgCanvas& OpenHoleyFibre(RunningProgram& program) {
     program.Do(
         "p.addsubnode(mwguideNode,G); Ref& g = p.findnode(G); g.width=50; g.height=50;"
         "g.insertshape(1,holeyfibre,25,25); g.shapes[1].numrings=10; g.shapes[1].claddingradius=23");
-    return program.OpenWindow<MWGuideFrame>("g").GetCanvas();
+    return *FindInside<MwgCanvas>(program.OpenWindow<MWGuideFrame>("g"));
 }
 
 void HoleyFibreDragStep(benchmark::State& state) {

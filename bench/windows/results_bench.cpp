@@ -48,7 +48,7 @@ void RunWithLiveCurves(benchmark::State& state) {
     for (auto _ : state) {
         const auto closed = timeFifths();
         editor.ToggleCalculatorWindow();
-        WaitFor([&] { return editor.GetCalculatorWindow()->IsActive(); });
+        WaitFor([&] { return FindShown<TDFrame>()->IsActive(); });
         const auto open = timeFifths();
         editor.ToggleCalculatorWindow();
         state.counters["start"] = open.first / closed.first;

@@ -20,8 +20,6 @@ public:
     double GetVersion() const { return version_; }
     /// False, with the reason in `error`, for a negative one.
     bool SetVersion(double version);
-    /// What a design flow calls the foundry; only carried through.
-    const KTString& GetFoundryName() const { return foundryName_; }
 
     int GetNumBBs() const { return getNodes().size(); }
     /// From 1.
@@ -44,7 +42,7 @@ protected:
 
 private:
     double version_ = 1;
-    KTString foundryName_;
+    KTString foundryName_;  ///< what a design flow calls the foundry; only carried through
 };
 
 /// The name without folder, and the folder, of the file of the project that holds a node. Empty outside a project.

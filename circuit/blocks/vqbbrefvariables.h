@@ -36,7 +36,6 @@ public:
     /// Starts again from the block's defaults. The definitions must outlive this object.
     void BuildFrom(const VqBBVariables& definitions);
     /// In the order of the definitions.
-    const std::vector<Editable>& GetEditables() const { return editables_; }
     std::span<Editable> GetEditables() { return editables_; }
     /// Hands changed values on to the name space; every statement ends with it.
     void ApplyValues();

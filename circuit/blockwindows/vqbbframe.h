@@ -21,10 +21,6 @@ public:
 
     VqBBFrame(ktNodeView* view, wxWindow* parent);
 
-    VqBBSettingsPanel& GetSettingsPage() const { return *settings_; }
-    VqBBVariablePanel& GetVariablesPage() const { return *variables_; }
-    VqBBPortsPanel& GetPortsPage() const { return *ports_; }
-
     bool CommitEdit() override;
 
 private:

@@ -9,7 +9,6 @@
 class PropertyEditorPnl;
 class VqBB;
 class wxListBox;
-class wxPropEditorRow;
 
 /// A page of a building block's window: a list of entries, and beside it a grid with the rows of the selected one.
 /// The rows are bound to copies, and the page keeps no pointer into the block.
@@ -29,7 +28,6 @@ public:
     /// The list is made anew at the next idle time at which no cell is being edited.
     void MarkOutOfDate() { outOfDate_ = true; }
 
-    wxListBox& GetListBox() const { return *list_; }
     PropertyEditorPnl& GetGridPanel() const { return *grid_; }
 
 protected:
@@ -38,6 +36,7 @@ protected:
 
     /// Null once it is deleted.
     VqBB* GetBlock() const;
+    wxListBox& GetListBox() const { return *list_; }
 
     // These are called only while the block exists.
     virtual std::vector<KTString> ListEntries() = 0;

@@ -17,7 +17,6 @@ public:
 
     /// Null shows none. `aspect` is width over height.
     void SetBitmap(const wxBitmap* bitmap, double aspect);
-    const wxBitmap& GetBitmap() const { return bitmap_; }
     bool AcceptsFocus() const override { return false; }
 
 private:

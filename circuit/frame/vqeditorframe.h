@@ -28,8 +28,6 @@ public:
     bool IsSubCircuit() const;
     /// That of the circuit's node; null once the window is closed.
     TDCalculator* GetCalculator() const;
-    /// Null until it was first shown.
-    TDFrame* GetCalculatorWindow() const { return calculatorWindow_; }
 
     // The circuit as a whole. Positions are on the screen.
 
@@ -97,7 +95,7 @@ private:
     void ShowGainFitter();
 
     std::unique_ptr<VqElementTools> tools_;
-    TDFrame* calculatorWindow_ = nullptr;    ///< a child window
+    TDFrame* calculatorWindow_ = nullptr;    ///< a child window; null until it was first shown
     ktPalette* subDevicePalette_ = nullptr;  ///< another
 
     wxDECLARE_ABSTRACT_CLASS(VqEditorFrame);

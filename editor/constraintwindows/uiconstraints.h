@@ -7,7 +7,6 @@
 
 class ktCartesianConstraint;
 class ktConstraint;
-class ktLockConstraint;
 class ktStackingConstraint;
 class wxColour;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 /// The commands of every editor window. A menu item and a toolbar button with one id share handler and rule.
-/// The ids up to kLastEditorCommand that are not named belong to the structure editor.
+/// The ids up to 426 that are not named belong to the structure editor.
 enum ktEditorCommand : int {
     kCmdCopy = 100,
     kCmdCut,
@@ -100,5 +100,4 @@ enum ktEditorCommand : int {
 
     kCmdPreview = 423,
     kCmdPreviewMaterials,
-    kLastEditorCommand = 426,
 };

@@ -48,10 +48,9 @@ public:
     virtual bool SetDevice(ktDevice* device);
     virtual bool CanShowDevice(ktDevice* /*device*/) { return true; }
     virtual void SetCommandManager(ktCommandManager* manager) { commandManager_ = manager; }
-    /// All three are null once the window is closed; the node also in a dependent window.
+    /// Both are null once the window is closed.
     ktDevice* GetDevice() const { return device_; }
     ktCommandManager* GetCommandManager() const { return commandManager_; }
-    ktEditorNode* GetNode() const { return node_; }
 
     // The canvas and its layers: the lower ones, a pair for each object layer, the upper ones. All count from 1.
 
@@ -197,7 +196,6 @@ public:
     virtual void ShowViewFrame(ktAppObject& /*object*/) {}
     virtual bool IsMainFrame() const { return !parentFrame_; }
     virtual ktEditorFrame* GetMainFrame() { return parentFrame_ ? parentFrame_->GetMainFrame() : this; }
-    ktEditorFrame* GetParentFrame() const { return parentFrame_; }
     /// Windows on documents inside this one's. They follow its title, layers and undo, and close with it.
     const std::vector<ktEditorFrame*>& GetDependentFrames() const { return dependentFrames_; }
     /// Raises the dependent window of that document. Without one it opens the window that `create` makes, a child of

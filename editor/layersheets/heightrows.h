@@ -43,13 +43,13 @@ public:
     void UpdateRowStates();
     /// From the cells into the spec.
     void Apply();
-    /// From the spec into the cells.
-    void Show();
     /// The rows turn into those of another spec with as many.
     void SwitchTo(ktVerticalSpec& spec, Form form);
 
 private:
     void Load();
+    /// From the spec into the cells.
+    void Show();
     std::vector<KTString> GetLayerLabels() const;
 
     ktPropertyEditor& sheet_;

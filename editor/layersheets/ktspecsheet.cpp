@@ -93,10 +93,6 @@ void SpecSheet::ApplyBoundarySpec(int index) {
     if (yRows_.at(index)) yRows_[index]->Apply();
 }
 
-void SpecSheet::ShowYSpec(int index) {
-    if (yRows_.at(index)) yRows_[index]->Show();
-}
-
 void SpecSheet::SwitchBottomMode(bool etchStop) {
     if (!lowerRows_ || !etchStop_ || etchStop == etchStopMode_) return;
     etchStopMode_ = etchStop;

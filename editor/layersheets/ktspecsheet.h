@@ -36,9 +36,8 @@ protected:
     /// After an accepted edit of any row, when the rows of this class have followed it. Not in a read-only sheet.
     virtual void OnRowChanged(Row* /*row*/) {}
 
-    /// While the sheet is open: from the rows into a y spec, and from the spec into its rows.
+    /// While the sheet is open, from the rows into a y spec.
     void ApplyBoundarySpec(int index);
-    void ShowYSpec(int index);
 
     void AddTopBoundaryRows();
     /// They show the etch stop or the bottom, as the mode says.

@@ -17,8 +17,6 @@ public:
     void SelectItem(int row) override;
     void EditItemProperties(int row) override;
 
-    ktLayerPaletteWindow& GetRowWindow() const { return *window_; }
-
 protected:
     /// What the editor window does for this kind of layer; those with an argument take the layer's index.
     struct Operations {

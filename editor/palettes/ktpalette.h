@@ -5,7 +5,6 @@
 #include <span>
 
 class ktEditorFrame;
-class wxAuiToolBar;
 
 /// A small window that floats over an editor window, lists numbered items of its document and marks the current one.
 /// It changes the document only through the editor window, whose child it is. Rows count from 1; -1 is none.

@@ -6,8 +6,6 @@
 #include "editor/frame/backgroundviews.h"
 #include "editor/sections/uisectionmaterials.h"
 
-class ktMaskLayer;
-class ktObject3DLayer;
 class ktObjectLayer;
 class ktSectionEditorFrame;
 

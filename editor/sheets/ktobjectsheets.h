@@ -30,8 +30,6 @@ public:
     bool Execute(bool readOnly = false) override;
 
 protected:
-    ktAppObject& GetObject() const { return object_; }
-
     using ktPropertyEditor::AddProp;
     /// A row that takes a number, or an expression in the object's name space.
     template <class T>

@@ -24,6 +24,8 @@ constexpr int kHandleGap = 5;  ///< from a corner; the handles of the sides lie 
 constexpr int kHandleMargin = 9;
 constexpr int kResizeReach = 7;
 constexpr int kEditReach = 6;
+/// A minor handle has to be nearer by this than others are.
+constexpr int kMinorHandicap = 3;
 
 /// Which way each resize handle lies from the centre.
 constexpr std::array<Point, 8> kOutwards{{{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}}};
@@ -120,10 +122,10 @@ uiShapeEditorBase::Grip uiShapeEditorBase::HitHandle(const wxPoint& pixel) const
     const RectTransform& transform = getRectTransform();
     Grip nearest;
     double leastDistance = std::numeric_limits<double>::infinity();
-    // In the order in which they are drawn: of two in one place, the upper one is taken.
-    const auto consider = [&](const Grip& grip, const wxPoint& place) {
-        const double distance = ktGetDistance(pixel, place);
-        if (distance <= leastDistance) nearest = grip, leastDistance = distance;
+    // Of two in one place the first is taken, such as a polygon's vertex and not the origin beneath it.
+    const auto consider = [&](const Grip& grip, const wxPoint& place, int handicap = 0) {
+        const double distance = ktGetDistance(pixel, place) + handicap;
+        if (distance < leastDistance) nearest = grip, leastDistance = distance;
     };
 
     if (CanResizeEditee()) {
@@ -139,7 +141,8 @@ uiShapeEditorBase::Grip uiShapeEditorBase::HitHandle(const wxPoint& pixel) const
     if (!view) return nearest;
     for (int handle = 1; const Point& point : view->GetEditHandles()) {
         if (const wxPoint place = transform.ToDev(point); IsWithinEditReach(pixel, place))
-            consider({Grip::kEditHandle, handle, view->IsEditHandleEnabled(handle), point}, place);
+            consider({Grip::kEditHandle, handle, view->IsEditHandleEnabled(handle), point}, place,
+                     view->IsMinorEditHandle(handle) ? kMinorHandicap : 0);
         ++handle;
     }
     if (const wxPoint place = transform.ToDev(view->getPosition());

@@ -28,10 +28,13 @@ Point SnapPointOf(const uiAppPlacedObject& view, int side) {
 
 std::optional<int> uiAlignEditorBase::HitSnapPoint(const wxPoint& pixel) const {
     const uiAppPlacedObject* view = GetView();
-    for (int side = 1; view && side <= view->GetSnapEdgeCount(); ++side)
-        if (ktGetDistance(pixel, wxPoint(getRectTransform().ToDev(SnapPointOf(*view, side)))) < kSnapPointReach)
-            return side;
-    return std::nullopt;
+    std::optional<int> nearest;
+    double reach = kSnapPointReach;
+    for (int side = 1; view && side <= view->GetSnapEdgeCount(); ++side) {
+        const double distance = ktGetDistance(pixel, wxPoint(getRectTransform().ToDev(SnapPointOf(*view, side))));
+        if (distance < reach) nearest = side, reach = distance;
+    }
+    return nearest;
 }
 
 bool uiAlignEditorBase::OnLeftDown(wxMouseEvent& event, Point& point) {

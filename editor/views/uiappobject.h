@@ -92,6 +92,8 @@ public:
 
     virtual std::vector<PointT<double>> GetEditHandles() const { return {}; }
     virtual bool IsEditHandleEnabled(int /*handle*/) const { return true; }
+    /// One that leaves the drag to its neighbours where they crowd together, as the corners of a thin strip do.
+    virtual bool IsMinorEditHandle(int /*handle*/) const { return false; }
     virtual bool DoesEditHandleSnap(int /*handle*/) const { return true; }
     virtual bool HidesEditHandles() const { return false; }
     virtual void OnStartEditHandleDrag(int /*handle*/, bool /*alt*/, bool /*shift*/) {}

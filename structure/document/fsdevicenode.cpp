@@ -8,10 +8,6 @@ FsDeviceNode::FsDeviceNode() {
     SetDevice(std::make_unique<FsDevice>());
 }
 
-FsDevice* FsDeviceNode::GetStructure() const {
-    return static_cast<FsDevice*>(GetDevice());
-}
-
 void FsDeviceNode::Prepare() {
     {
         const ErrorSetAside pendingError;

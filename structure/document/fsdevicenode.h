@@ -2,15 +2,12 @@
 
 #include "editor/nodes/kteditornode.h"
 
-class FsDevice;
-
 /// The project node of a structure.
 class FsDeviceNode : public ktEditorNode {
     KT_DECLARE_CLASS(FsDeviceNode)
 public:
     FsDeviceNode();
 
-    FsDevice* GetStructure() const;
     /// Loads the grading profiles. One that fails is reported, and the structure opens without it.
     void Prepare() override;
 };

@@ -45,7 +45,6 @@ public:
     ktYSpec& GetUpperSpec() { return upper_; }
     ktYSpec& GetLowerSpec() { return lower_; }
     const ktYSpec& GetUpperSpec() const { return upper_; }
-    const ktYSpec& GetLowerSpec() const { return lower_; }
     double GetYMax() const { return upper_.GetY(); }
     double GetYMin() const { return (HasSingleY() ? upper_ : lower_).GetY(); }
     /// From the bottom of the layer, which may be null, to its top. Does nothing with a single y.

@@ -29,9 +29,6 @@ public:
     static std::vector<ktExcitationViewFrame*> GetAllOf(const wxWindow& plan);
     ~ktExcitationViewFrame() override;
 
-    /// Null once the window is closed.
-    const ktProfileExcitor* GetExcitor() const { return excitor_; }
-    uiCanvas& GetCanvas() const { return *canvas_; }
     /// After an undo: finds the excitor again in the new document, or closes the window.
     void FollowInto(ktDevice& document);
     void UpdateTitle();
@@ -50,7 +47,7 @@ private:
     std::pair<const char*, const char*> GetAxisLabels() const;
     void ToggleMaterials();
 
-    ktProfileExcitor* excitor_;
+    ktProfileExcitor* excitor_;  ///< null once the window is closed
     int excitorId_;
     uiCanvas* canvas_ = nullptr;
     UICClassData background_, excitationClass_;

@@ -13,6 +13,7 @@ public:
     std::unique_ptr<ktPropertyEditor> CreatePropertyEditor(wxWindow*, const wxPoint&, ktAppObject& copy) override;
 
     std::vector<PointT<double>> GetEditHandles() const override;
+    bool IsMinorEditHandle(int handle) const override { return handle == kInnerEdge || handle == kOuterEdge; }
     void OnStartEditHandleDrag(int, bool, bool) override { start_ = GetValues(); }
     void MoveEditHandle(int handle, const PointT<double>& point, bool ctrl, bool alt) override;
     void GenerateEditHandleCommand(int handle) override;

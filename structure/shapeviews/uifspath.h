@@ -26,6 +26,7 @@ public:
     std::unique_ptr<ktPropertyEditor> CreatePropertyEditor(wxWindow*, const wxPoint&, ktAppObject& copy) override;
 
     std::vector<PointT<double>> GetEditHandles() const override { return ToAbs(GetLocalHandles()); }
+    bool IsMinorEditHandle(int handle) const override { return handle > kLowerMiddle; }
     void OnStartEditHandleDrag(int, bool, bool) override { start_ = GetValues(); }
     void MoveEditHandle(int handle, const PointT<double>& point, bool ctrl, bool alt) override;
     void GenerateEditHandleCommand(int handle) override;

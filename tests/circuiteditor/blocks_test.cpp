@@ -57,7 +57,7 @@ protected:
 std::vector<std::string> Entries(const VqBBListPage& page) {
     wxTheApp->ProcessIdle();
     std::vector<std::string> entries;
-    for (const wxString& entry : page.GetListBox().GetStrings()) entries.push_back(FromWx(entry));
+    for (const wxString& entry : FindInside<wxListBox>(page)->GetStrings()) entries.push_back(FromWx(entry));
     return entries;
 }
 
@@ -133,7 +133,7 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
 
 TEST_F(BlockWindows, VariablesAreAddedEditedRenamedAndRemoved) {
     VqBBFrame& frame = OpenBlockWindow(1);
-    VqBBVariablePanel& page = frame.GetVariablesPage();
+    VqBBVariablePanel& page = *FindInside<VqBBVariablePanel>(frame);
     const auto answerWithName = [&](int command, const char* name) {
         const WhenShown<VqBBVariableNameDialog> user([&](wxDialog& dialog) {
             KeepScreenshot(dialog, "block_variable_" + std::string(name));
@@ -164,7 +164,7 @@ TEST_F(BlockWindows, VariablesAreAddedEditedRenamedAndRemoved) {
 }
 
 TEST_F(BlockWindows, TheVariablesPageFollowsScripts) {
-    VqBBVariablePanel& page = OpenBlockWindow(1).GetVariablesPage();
+    VqBBVariablePanel& page = *FindInside<VqBBVariablePanel>(OpenBlockWindow(1));
     Do("s.length=100; bv.removebbvariable(Len)");
     EXPECT_THAT(Entries(page), IsEmpty());
     EXPECT_FALSE(IsEnabled(page, VqBBVariablePanel::kIdDeleteVariable));
@@ -177,7 +177,7 @@ TEST_F(BlockWindows, PortsAreEditedAsStepsOfTheBlocksCircuit) {
     EXPECT_FALSE(editor.GetMenuBar()->FindItem(kVqIdBBLibraries) || editor.GetMenuBar()->FindItem(kVqIdBlockMenu));
 
     VqBBFrame& frame = OpenBlockWindow(2);
-    VqBBPortsPanel& page = frame.GetPortsPage();
+    VqBBPortsPanel& page = *FindInside<VqBBPortsPanel>(frame);
     EXPECT_THAT(Entries(page), ElementsAre("Contact1: C1", "Port1: L1", "Port2: R1"));
     page.Select(2);
 

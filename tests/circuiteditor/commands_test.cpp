@@ -41,7 +41,7 @@ TEST_F(CircuitEditor, OneWindowShowsTheCircuitAndGoesWithItsProject) {
 
     Choose(frame, kVqIdCalculator);
     Choose(frame, kVqIdGainFitter);
-    const wxWeakRef<wxWindow> window(&frame), calculator(frame.GetCalculatorWindow());
+    const wxWeakRef<wxWindow> window(&frame), calculator(FindShown<TDFrame>());
     Do("app.closeall()");
     EXPECT_TRUE(WaitFor([&] { return !window && !calculator; }));
 }
@@ -262,7 +262,7 @@ TEST_F(CircuitEditor, TheCalculatorWindowIsShownAndHiddenAndFollowsUndo) {
     Do("t.totaltime=0.01; t.run()");
     VqEditorFrame& frame = OpenEditor();
     Choose(frame, kVqIdCalculator);
-    TDFrame& calculator = *frame.GetCalculatorWindow();
+    TDFrame& calculator = *FindShown<TDFrame>();
     EXPECT_TRUE(calculator.IsShown());
     EXPECT_EQ(calculator.GetTitle(), "TDTW Calculator: C");
     EXPECT_TRUE(frame.GetCalculator()->GetEngineDevice()) << "opening it must not drop the results";

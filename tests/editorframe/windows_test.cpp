@@ -13,7 +13,7 @@ class EditorWindows : public CircuitWindow {
 protected:
     ktEditorFrame& OpenSecondWindow() {
         auto* second = new VqEditorFrame(nullptr, &Frame(), wxID_ANY, "second", wxDefaultPosition, {700, 450});
-        second->SetNode(Frame().GetNode());
+        second->SetNode(&At<ktEditorNode>("c"));
         second->BuildFrame();
         EXPECT_TRUE(ShowAndActivate(*second));
         second->ZoomToFit();

@@ -34,8 +34,11 @@ fdmMesh MeshOf(const fdmAxis& x, const fdmAxis& y, const auto& epsAt, double hCu
 
 std::vector<EigenPair> Highest(const SparseMatrix& matrix, double bound, int count, int batch = 0) {
     FallingSpectrum spectrum(matrix, {bound, bound});
-    while (std::ssize(spectrum.waiting) < count && !spectrum.IsExhausted() && !error)
+    std::ptrdiff_t before = -1;  // a fetch that adds nothing was the last
+    while (std::ssize(spectrum.waiting) < count && std::ssize(spectrum.waiting) > before && !error) {
+        before = std::ssize(spectrum.waiting);
         spectrum.Fetch(batch > 0 ? batch : count);
+    }
     return {spectrum.waiting.begin(), spectrum.waiting.begin() + std::min<int>(count, spectrum.waiting.size())};
 }
 

@@ -1,3 +1,4 @@
+#include <wx/image.h>
 #include <wx/statusbr.h>
 
 #include <fstream>
@@ -46,6 +47,21 @@ TEST_F(FibreWindow, GoingThroughTheKindsOfProfileLeavesTheLayersAsTheyWere) {
             fibre.Press("IDOK");
         });
         EXPECT_EQ(Saved(), before);
+    }
+}
+
+TEST_F(FibreWindow, ItsCirclesStayRoundInPicturesOfAnyProportions) {
+    for (const char* size : {"900,300", "300,900"}) {
+        Do(std::string("Ref& v = g.findorcreateview(); v.export(a.bmp,0,1,") + size + ",1)");
+        const wxImage picture("a.bmp");
+        wxRect circles;
+        for (int y = 0; y < picture.GetHeight(); ++y) {
+            const auto isProfile = [&](int x) { return picture.GetRed(x, y) == 174 && picture.GetBlue(x, y) == 215; };
+            for (int x = 0; x < picture.GetWidth() && !isProfile(x); ++x)
+                if (picture.GetBlue(x, y) > 200 && picture.GetRed(x, y) < 100) circles.Union({x, y, 1, 1});
+        }
+        EXPECT_GT(circles.width, 60) << size;
+        EXPECT_NEAR(circles.width, circles.height, 2) << size;
     }
 }
 

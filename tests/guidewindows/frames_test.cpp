@@ -7,6 +7,7 @@
 #include "common/process/ktrun.h"
 #include "guidewindows.h"
 #include "ui/charts/maps/vzarrayw.h"
+#include "ui/charts/windows/vzcanvas.h"
 #include "ui/printing/print.h"
 #include "ui/projects/nodeclipboard.h"
 #include "wx/wglib/frames/wgrixview.h"
@@ -33,8 +34,11 @@ protected:
         return *frame->GetRixView();
     }
 
+    static const vzArrayW& ChartIn(const wgRIXView& preview) {
+        return dynamic_cast<vzArrayW&>(*FindInside<vzCanvas>(preview)->GetWidget(5, 5));
+    }
     static double ValueAt(const wgRIXView& preview, double x, double y) {
-        const vzArrayW& chart = preview.GetChart();
+        const vzArrayW& chart = ChartIn(preview);
         return chart.ZData()[chart.GetXDataIndex(x)][chart.GetYDataIndex(y)];
     }
 
@@ -57,10 +61,10 @@ TEST_F(GuideFrames, ThePreviewShowsIndexOrLossAndFollowsTheGuide) {
     });
     EXPECT_EQ(&again, &preview);
     EXPECT_NEAR(ValueAt(preview, 3, 3.8), 25, 1e-4);
-    EXPECT_EQ(preview.GetChart().GetXDataIndex(1), -1);
+    EXPECT_EQ(ChartIn(preview).GetXDataIndex(1), -1);
 
     Do("g.evlist.svp.lambda=0");
-    EXPECT_TRUE(WaitFor([&] { return !preview.GetChart().HasData(); }));
+    EXPECT_TRUE(WaitFor([&] { return !ChartIn(preview).HasData(); }));
     EXPECT_EQ(FindInside<wxStaticText>(preview)->GetLabel(), "ERROR: invalid wavelength");
     EXPECT_FALSE(error);
 }

@@ -40,7 +40,7 @@ protected:
         frame = &OpenWindow<RWGuideFrame>("g");
     }
 
-    RwgCanvas& Slices() { return frame->GetRibCanvas(); }
+    RwgCanvas& Slices() { return *FindInside<RwgCanvas>(*frame); }
     SwgCanvas& Layers() { return frame->GetSlabCanvas(); }
     void ClickSlice(double x) { CanvasUser(Slices()).Click({x, 1}); }
     std::string Status() { return FromWx(frame->GetStatusBar()->GetStatusText()); }
@@ -271,8 +271,9 @@ TEST_F(RibWindow, ASlabNodeEditedFromTheRibsDialogCountsAsChangedAlsoAfterCancel
                  });
     });
     EXPECT_TRUE(IsProjectModified());
-    EXPECT_TRUE(
-        WaitFor([&] { return slabWindow.GetCanvas().getUsrRect().top == 6 && Slices().getUsrRect().top == 6; }));
+    EXPECT_TRUE(WaitFor([&, &canvas = *FindInside<SwgCanvas>(slabWindow)] {
+        return canvas.getUsrRect().top == 6 && Slices().getUsrRect().top == 6;
+    }));
     KeepScreenshot(slabWindow, "slab");
 }
 

@@ -142,8 +142,9 @@ TEST_F(Walk, ARibHasItsPublishedModes) {
 
     // Two copies of the slice, and the middle one without its etch.
     AwaitActive(frame);
-    Await([&] { return frame.GetRibCanvas().getUsrRect().top == 5; }, "the picture");
-    CanvasUser user(frame.GetRibCanvas(), CanvasUser::kReal);
+    auto& slices = *FindInside<RwgCanvas>(frame);
+    Await([&] { return slices.getUsrRect().top == 5; }, "the picture");
+    CanvasUser user(slices, CanvasUser::kReal);
     user.Drag({0.2, 1}, {2.8, 1});
     for (const int key : {'C', 'V', 'V', 'V'}) user.Type(key, wxMOD_CONTROL);
     user.Click({4.5, 1});

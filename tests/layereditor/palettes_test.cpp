@@ -37,15 +37,19 @@ void Mouse(wxWindow& window, wxEventType type, const wxPoint& point) {
     window.ProcessWindowEvent(event);
 }
 
+ktLayerPaletteWindow& RowsIn(const ktLayerPalette& palette) {
+    return *FindInside<ktLayerPaletteWindow>(palette);
+}
+
 void ClickRow(ktLayerPalette& palette, int row, wxEventType type = wxEVT_LEFT_DOWN) {
-    Mouse(palette.GetRowWindow(), type, palette.GetRowWindow().GetRowRect(row).GetTopLeft() + wxPoint(50, 10));
+    Mouse(RowsIn(palette), type, RowsIn(palette).GetRowRect(row).GetTopLeft() + wxPoint(50, 10));
 }
 
 /// As the palette shows them once the program has been idle; a star marks the current one.
 std::vector<std::string> RowsOf(ktLayerPalette& palette, bool withData = false) {
     wxTheApp->ProcessIdle();
     std::vector<std::string> texts;
-    for (const ktLayerRow& row : palette.GetRowWindow().GetRows()) {
+    for (const ktLayerRow& row : RowsIn(palette).GetRows()) {
         const bool isCurrent = std::ssize(texts) + 1 == palette.GetCurrentItem();
         texts.push_back((isCurrent ? "*" : "") + row.name.Str() +
                         (withData ? ": " + std::string(Trimmed(row.data)) : ""));
@@ -90,7 +94,7 @@ TEST_F(Palettes, SayWhatEachLayerDoesAndFollowTheDocument) {
     Do("d.physicallayers.removelayer(3)");
     EXPECT_EQ(&Show(kCmdPhysicalLayerPalette), &stack);
     EXPECT_THAT(RowsOf(stack), ElementsAre("Core", "*Base"));
-    const ktLayerPaletteWindow& rows = stack.GetRowWindow();
+    const ktLayerPaletteWindow& rows = RowsIn(stack);
     const auto fits = [&] { return rows.GetClientSize().y == rows.GetContentSize().y; };
     EXPECT_TRUE(WaitFor(fits));
     for (const char* change : {"d.physicallayers.removelayer(2)", "d.physicallayers.addlayer()"}) {
@@ -108,7 +112,7 @@ TEST_F(Palettes, EachToolIsOneStepAndTheMarkStaysOnItsLayer) {
     const std::string before = Saved();
     EXPECT_FALSE(IsEnabled(stack, ktPalette::kLower) || IsEnabled(stack, ktPalette::kUndo));
 
-    SendKey(stack.GetRowWindow(), WXK_UP);
+    SendKey(RowsIn(stack), WXK_UP);
     Send(stack, ktPalette::kRaise);
     EXPECT_THAT(RowsOf(stack), ElementsAre("*Core", "Cap", "Base"));
     EXPECT_FALSE(IsEnabled(stack, ktPalette::kRaise));
@@ -184,7 +188,7 @@ TEST_F(Palettes, AnObjectPaletteAsksWhatToAddAndOpensTheSheetsOfItsCalculations)
 TEST_F(Palettes, AStackTallerThanTheScreenScrollsAndIsClickedWhereItIsShown) {
     for (int i = 0; i < 60; ++i) Do("d.physicallayers.addlayer()");
     ktLayerPalette& stack = Show(kCmdPhysicalLayerPalette);
-    ktLayerPaletteWindow& rows = stack.GetRowWindow();
+    ktLayerPaletteWindow& rows = RowsIn(stack);
     EXPECT_TRUE(WaitFor([&] { return rows.GetClientRect().Contains(rows.GetRowRect(63).GetTopLeft()); }));
     KeepScreenshot(stack, "tall palette");
     EXPECT_LT(stack.GetSize().y, wxGetDisplaySize().y);

@@ -51,7 +51,7 @@ protected:
 
     MessageBoxes boxes;
     MWGuideFrame& frame = OpenGuide();
-    MwgCanvas& canvas = frame.GetCanvas();
+    MwgCanvas& canvas = *FindInside<MwgCanvas>(frame);
     CanvasUser user{canvas};
 };
 

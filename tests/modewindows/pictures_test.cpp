@@ -1,11 +1,15 @@
 // What the pictures of modes and guides show, and the texts that leave the program.
 
+#include <wx/image.h>
+
+#include <algorithm>
 #include <numbers>
 
 #include "modewindowtest.h"
 #include "support/dialoguser.h"
 #include "ui/charts/maps/vzarrayw.h"
 #include "ui/charts/windows/plotrane.h"
+#include "ui/printing/export.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/modewindows/previewcanvas.h"
 #include "wx/wglib/modewindows/smatrixtext.h"
@@ -35,6 +39,15 @@ protected:
             for (int j = at.y - 2; j <= at.y + 2; ++j)
                 colours.emplace_back(image.GetRed(i, j), image.GetGreen(i, j), image.GetBlue(i, j));
         return colours;
+    }
+
+    /// Of those that run across the picture [pixels].
+    static int LongestLine(const wxImage& image) {
+        int longest = 0;
+        for (int y = 0; y < image.GetHeight(); ++y)
+            for (int x = 0, length = 0; x < image.GetWidth(); ++x)
+                longest = std::max(longest, length = image.GetRed(x, y) < 200 ? length + 1 : 0);
+        return longest;
     }
 
     static bool HasLineAt(vzCanvas& canvas, double x, double y) {
@@ -126,6 +139,12 @@ TEST_F(ModePictures, AFieldThatVanishesOrNoContoursDrawNoLines) {
         EXPECT_TRUE(HasLineAt(*chart->GetCanvas(), 28, 20));
         const PointT<int> from = chart->ToDevice({0, 40}, -1), to = chart->ToDevice({40, 0}, -1);
         EXPECT_NEAR(to.x - from.x, to.y - from.y, 3) << "the fibre does not look round";
+
+        chart->GetCanvas()->CmVZExport("a.bmp", kExportBmp, kColourModeColour, 900, 300, true);
+        const wxImage exported("a.bmp");
+        const int width = LongestLine(exported), height = LongestLine(exported.Rotate90());
+        EXPECT_GT(width, 80);
+        EXPECT_NEAR(width, height, 3) << "nor does it in a wide picture";
     }
     EXPECT_THAT(vzTakeQueuedErrors(), testing::IsEmpty());
 }

@@ -125,6 +125,20 @@ TEST_F(VariablesWindow, AnOpenEditStaysWithItsVariableWhileAScriptChangesTheList
     KeepScreenshot(*window, "variables-fault");
 }
 
+TEST_F(VariablesWindow, AFaultIsNamedWhereItLies) {
+    for (const std::string formula : {"gone+1", "gone+2"}) {
+        Node().SetVariable("height", formula.c_str());
+        wxYield();
+        EXPECT_EQ(Lines(), "width|0.5|0.5 height|" + formula +
+                               "|undefined variable gone area|width*height|height: undefined variable gone");
+        EXPECT_EQ(Panel().GetGrid().GetRowTooltip(Panel().GetRow(3)),
+                  "Variable height = " + formula + " refers to undefined variable gone");
+    }
+    Node().SetVariable("height", "area");
+    wxYield();
+    EXPECT_EQ(Line(3), "area|width*height|directly or indirectly circular");
+}
+
 TEST_F(VariablesWindow, AddsRenamesMovesAndDeletes) {
     EXPECT_FALSE(IsEnabled(*window, Frame::kIdRenameVariable));
     Names("gap");

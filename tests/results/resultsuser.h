@@ -69,11 +69,12 @@ protected:
 
     VqEditorFrame& Editor() { return editor_ ? *editor_ : *(editor_ = &OpenWindow<VqEditorFrame>("c")); }
     TDFrame& Window() {
-        if (!Editor().GetCalculatorWindow()) {
+        if (!window_) {
             Editor().ToggleCalculatorWindow();
-            WaitFor([&] { return Editor().GetCalculatorWindow()->IsActive(); });
+            window_ = FindShown<TDFrame>();
+            WaitFor([&] { return window_->IsActive(); });
         }
-        return *Editor().GetCalculatorWindow();
+        return *window_;
     }
     Form Main() { return Form(Window().GetRunPanel()); }
 
@@ -98,6 +99,7 @@ protected:
 
 private:
     VqEditorFrame* editor_ = nullptr;
+    TDFrame* window_ = nullptr;
 };
 
 /// Turns the notebook of a window to the page of that class.

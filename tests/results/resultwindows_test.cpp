@@ -156,6 +156,17 @@ TEST_F(ResultWindows, AModulatedLaserHasAnEyeAndAResponse) {
         EXPECT_NEAR(Values(response.XValues(1)).back() / (page.Number("IDC_FRANGE") / 2), 1, 0.01);
         EXPECT_STREQ(response.YAxis(1).label, "intensity response (W/mA)");
         EXPECT_NEAR(response.YValues(1)[1], 0.31e-3, 0.06e-3);
+
+        page.Choose("IDC_DIMENSION", 1);
+        page.Press("IDC_PLOT");
+        const vzGridAxis& frequencies = FindShown<vzArray>()->YData();
+        EXPECT_EQ(frequencies.title, "frequency (GHz)");
+        EXPECT_NEAR(frequencies.values.back() / (page.Number("IDC_FRANGE") / 2), 1, 0.01);
+
+        page.Type("IDC_DFTSIZE", "(all)");
+        page.Press("IDC_PLOT");
+        EXPECT_THAT(TakeMessages(), HasSubstr("only one spectrum"));
+        page.Choose("IDC_DIMENSION", 0);
     });
 }
 
@@ -198,7 +209,7 @@ TEST_F(ResultWindows, TrackedPeaksAreLabelledByTheAxisOfTheSpectra) {
             [&] { page.Press("IDC_PEAKTRACK"); },
             [&](DDialog& dialog) {
                 const Form tracker(dialog);
-                EXPECT_EQ(tracker.Text("IDC_YLABEL"), "frequency (MHz)");
+                EXPECT_EQ(tracker.Text("IDC_YLABEL"), "frequency (GHz)");
                 tracker.Press("IDC_EXPORT");
                 EXPECT_EQ(TakeMessages(), "no data to return");
 
@@ -214,7 +225,9 @@ TEST_F(ResultWindows, TrackedPeaksAreLabelledByTheAxisOfTheSpectra) {
                              Form(names).Press("IDOK");
                          });
                 std::ifstream file("peaks.txt");
-                EXPECT_THAT(std::string(std::istreambuf_iterator<char>(file), {}), HasSubstr("YVALS: frequency (MHz)"));
+                EXPECT_THAT(std::string(std::istreambuf_iterator<char>(file), {}),
+                            // The source lies 3 nm above the centre.
+                            testing::ContainsRegex("YVALS: frequency \\(GHz\\)[^A-Z]*\n-37[0-9]\\."));
             });
     });
 }

@@ -87,14 +87,14 @@ TEST_F(ExcitationWindow, ShowsTheMaterialsUnderItsExcitorAsLongAsThatLives) {
     ktExcitationViewFrame& window = *ktExcitationViewFrame::GetAllOf(Plan())[0];
     ASSERT_TRUE(ShowAndActivate(window));
     EXPECT_EQ(window.GetTitle(), Plan().GetTitle() + ": Gaussian Excitation");
-    const wxColour core = ColourAt(window.GetCanvas(), {1, 1.3}), air = ColourAt(window.GetCanvas(), {-1, 1.3});
+    uiCanvas& canvas = *FindInside<uiCanvas>(window);
+    const wxColour core = ColourAt(canvas, {1, 1.3}), air = ColourAt(canvas, {-1, 1.3});
     EXPECT_NE(core, air);
 
     EditInWindow("objects[2].positionx=2");
-    EXPECT_EQ(ColourAt(window.GetCanvas(), {-1, 1.3}), core);
+    EXPECT_EQ(ColourAt(canvas, {-1, 1.3}), core);
     Plan().Undo();
-    EXPECT_EQ(window.GetExcitor(), &Last());
-    EXPECT_EQ(ColourAt(window.GetCanvas(), {-1, 1.3}), air);
+    EXPECT_EQ(ColourAt(canvas, {-1, 1.3}), air);
     Edit("removeobject(2)");
     EXPECT_TRUE(ktExcitationViewFrame::GetAllOf(Plan()).empty());
 }

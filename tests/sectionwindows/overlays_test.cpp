@@ -65,13 +65,14 @@ TEST_F(Overlays, AnExcitationIsShownUntilItsExcitorChangesItsSize) {
     Plan().ShowViewFrame(Last());
     ktExcitationViewFrame& window = *ktExcitationViewFrame::GetAllOf(Plan()).at(0);
     ASSERT_TRUE(ShowAndActivate(window));
-    const wxColour material = ColourAt(window.GetCanvas(), {3, 1.3});
+    uiCanvas& canvas = *FindInside<uiCanvas>(window);
+    const wxColour material = ColourAt(canvas, {3, 1.3});
     window.SetExcitation(Quarters(0, 1, 0));
-    EXPECT_NE(ColourAt(window.GetCanvas(), {3, 1.3}), material);
+    EXPECT_NE(ColourAt(canvas, {3, 1.3}), material);
     Choose(window, ktExcitationViewFrame::kCmdPlotExcitation);
     EXPECT_EQ(ChartsOf(window).size(), 1u);
     Edit("objects[1].sizex=7");
-    EXPECT_EQ(ColourAt(window.GetCanvas(), {3, 1.3}), material);
+    EXPECT_EQ(ColourAt(canvas, {3, 1.3}), material);
 }
 
 }  // namespace

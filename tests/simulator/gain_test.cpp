@@ -474,11 +474,6 @@ TEST_F(Amplifier, AGainThatIsNotDefinedIsReportedOnceWithTheCoreCell) {
     EXPECT_EQ(message.find("out of range"), message.rfind("out of range")) << message;
 }
 
-TEST(Phasor, IsExactOnBothSidesOfWhereItsSeriesEnds) {
-    for (double phase = -0.4; phase < 0.4; phase += 0.0123)
-        EXPECT_LT(std::abs(Phasor(0.9, phase) - std::polar(0.9, phase)), 4e-16) << phase;
-}
-
 TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
     std::vector<float> values(1'000'003);
     RunRandom random(7);
@@ -495,12 +490,6 @@ TEST(Noise, ItsNumbersAreNormalAndIndependentAndTheSameOnEveryMachine) {
     EXPECT_NEAR(moments[4], 3, 0.05);
     EXPECT_NEAR(withNext, 0, 0.004);
     EXPECT_EQ(ktFormat("%.9g %.9g %.9g", values[0], values[1], values[2]), "-1.46354163 0.0359319188 -0.495019585");
-}
-
-TEST(WideMath, TheLogarithmIsExactToRounding) {
-    for (double x = 1e-300; x < 1e300; x *= 1.37) EXPECT_NEAR(WideLog(x) / std::log(x), 1, 5e-16) << x;
-    for (double x = 0.6; x < 1.6; x += 0.000137)
-        EXPECT_NEAR(WideLog(x), std::log(x), 4e-16 * std::abs(std::log(x))) << x;
 }
 
 }  // namespace

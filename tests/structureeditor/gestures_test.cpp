@@ -126,6 +126,19 @@ TEST_F(ShapeGestures, ATurnedLensIsResizedByWhatIsSeenOfIt) {
     }
 }
 
+/// Its handles crowd together, and what the user means is its course.
+TEST_F(ShapeGestures, AStripOfTwoPixelsIsNeitherWidenedNorTilted) {
+    AddAlone("addlinearpath(1,0,0,0,10,0,0.1,0.1,0,0)");
+    user.Click({3, 0});
+    Drag({10, 2 * kPixel}, {12, 2 * kPixel});
+    ExpectValues({{"length", 12}, {"width2", 0.1}, {"facet2angle", 0}});
+
+    AddAlone("addarc(1,0,0,0,5,180,0.1)");
+    user.Click({0, 10});
+    Drag({5 + 2 * kPixel, 5}, {6 + 2 * kPixel, 5});
+    ExpectValues({{"radius", 6}, {"pathwidth", 0.1}});
+}
+
 TEST_F(ShapeGestures, VerticesAreMovedDuplicatedAndRemoved) {
     const char* square = "addpolygon(1,0,0,0, 2,2, 6,2, 6,6, 2,6)";
     const struct {
@@ -141,7 +154,8 @@ TEST_F(ShapeGestures, VerticesAreMovedDuplicatedAndRemoved) {
         {square, {2, 2}, {4, 1}, wxMOD_ALT, {{2, 2}, {4, 1}, {6, 2}, {6, 6}, {2, 6}}},
         {square, {6, 2}, {6, 2}, wxMOD_SHIFT, {{2, 2}, {6, 6}, {2, 6}}},
         {"addpolygon(1,0,0,0, 2,2, 6,2, 2,6)", {6, 2}, {8, 2}, wxMOD_SHIFT, {{2, 2}, {8, 2}, {2, 6}}},
-        {square, {0, 0}, {1, -1}, 0, {{1, 3}, {5, 3}, {5, 7}, {1, 7}}},  // the origin
+        {square, {0, 0}, {1, -1}, 0, {{1, 3}, {5, 3}, {5, 7}, {1, 7}}},                         // the origin
+        {"addpolygon(1,0,0,0, 0,0, 4,0, 4,4)", {0, 0}, {-2, 0}, 0, {{-2, 0}, {4, 0}, {4, 4}}},  // a vertex over it
         // Two pixels beside the corner, where the handle that scales the shape is within reach as well.
         {square, {6.1, 6.1}, {8.1, 7.1}, 0, {{2, 2}, {6, 2}, {8, 7}, {2, 6}}},
     };

@@ -23,7 +23,7 @@ protected:
     }
 
     FsDeviceNode& Node() { return At<FsDeviceNode>("n"); }
-    FsDevice& Document() { return *Node().GetStructure(); }
+    FsDevice& Document() { return dynamic_cast<FsDevice&>(*Node().GetDevice()); }
     /// The object that was added last.
     template <class T = ktAppPlacedObject>
     T& Last() {

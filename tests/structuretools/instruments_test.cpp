@@ -69,7 +69,7 @@ TEST_F(Instruments, AClickOrACancelledDragAddsNothingAndLeavesTheProjectSaved) {
     }
     EXPECT_EQ(Record(), before);
     EXPECT_EQ(Device().GetReferenceSensor(), nullptr);
-    EXPECT_FALSE(frame.GetNode()->getRootProject()->getDirty());
+    EXPECT_FALSE(At<ktProject>("p").getDirty());
 }
 
 TEST_F(Instruments, TheEndOfALineStretchesItButNeverOverItsOtherEnd) {

@@ -66,6 +66,16 @@ TEST_F(FurtherTools, ResizeAlignKeepsTheDirectionOfTheNeighbouringSides) {
     EXPECT_THAT(vertex(2), IsNear(Point(4, 0), 1e-9));
 }
 
+TEST_F(FurtherTools, ResizeAlignTakesTheNearerSideOfAThinShape) {
+    for (const double side : {-0.1, 0.1}) {
+        AddAlone("addrectangle(1,0,0,0,10,0.2)");
+        Choose(kCmdResizeAlignTool);
+        user.Click({2, 0});
+        user.Drag({0, side}, {0, 11 * side});
+        EXPECT_NEAR(Last().GetSizeX(), 1.2, 1e-9) << side;
+    }
+}
+
 TEST_F(FurtherTools, RotateAlignLaysTheSideOnAnEdgeInOneStep) {
     Edit("addrectangle(1,10,0,30,4,4)");
     Edit("addrectangle(1,0,0,0,4,1)");

@@ -1,6 +1,7 @@
 #pragma once
 
-/// While one exists, a run that begins leaves the list of warnings alone: reading or writing a file is no calculation.
+/// While one exists, a run that begins leaves the list of warnings alone: to read or write a file, or to draw
+/// something, is no calculation.
 class ktWarningsKept {
 public:
     ktWarningsKept() { ++count_; }

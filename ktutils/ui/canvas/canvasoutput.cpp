@@ -3,9 +3,6 @@
 #include <wx/app.h>
 #include <wx/dcmemory.h>
 
-#include <algorithm>
-#include <cmath>
-
 #include "common/errors/kterror.h"
 #include "common/text/ktstring.h"
 #include "ui/canvas/uicanvas.h"
@@ -15,20 +12,10 @@
 
 namespace {
 
-/// The largest rectangle of those proportions, in the middle.
-RectT<int> WithProportionsOf(const wxSize& shown, const RectT<int>& target) {
-    const int width = target.right - target.left, height = target.bottom - target.top;
-    if (shown.x < 1 || shown.y < 1) return target;
-    const double scale = std::min(static_cast<double>(width) / shown.x, static_cast<double>(height) / shown.y);
-    const int usedWidth = static_cast<int>(std::lround(scale * shown.x));
-    const int usedHeight = static_cast<int>(std::lround(scale * shown.y));
-    const int left = target.left + (width - usedWidth) / 2, top = target.top + (height - usedHeight) / 2;
-    return {left, top, left + usedWidth, top + usedHeight};
-}
-
 void PaintCanvas(wxDC& dc, void* canvas, RectT<int>& target, bool monochrome) {
     auto& drawn = *static_cast<uiCanvas*>(canvas);
-    drawn.DoPaint(&dc, WithProportionsOf(drawn.GetClientSize(), target), !monochrome, true, false);
+    const wxSize shown = drawn.GetClientSize();
+    drawn.DoPaint(&dc, ktFitInto(target, {shown.x, shown.y}), !monochrome, true, false);
 }
 
 /// A frame is as large as the window up to the far corner of the drawing area.

@@ -34,6 +34,7 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktVariablesFrame, ktNodeFrame);
 namespace {
 
 constexpr int kNameWidth = 120;
+constexpr int kMostNameWidth = 200;
 constexpr int kExpressionWidth = 200;
 constexpr int kValueWidth = 224;
 constexpr int kLeastGridHeight = 150;
@@ -65,18 +66,21 @@ std::string FaultOf(const ktNamedVariable& variable) {
     return fault.Str();
 }
 
-/// A formula that cannot be evaluated shows why, not the 0 that it reads as.
+/// A formula that cannot be evaluated shows why, not the 0 that it reads as. Of the variable at fault it gives the
+/// name, unless that stands in the row already.
 KTString ShownValue(const ktNamedVariable& variable) {
     const std::string fault = FaultOf(variable);
     if (fault.empty()) return variable.GetValueString();
-    // The row names the variable and its expression already.
-    std::string_view reason = fault;
-    const std::string subject = "Variable " + variable.GetName().Str() + " = " + variable.GetExpression().Str() + " ";
-    if (!reason.starts_with(subject)) return fault;
-    reason.remove_prefix(subject.size());
-    for (const std::string_view phrase : {"refers to ", "could not be evaluated: "})
-        if (reason.starts_with(phrase)) reason.remove_prefix(phrase.size());
-    return KTString(std::string(reason));
+    constexpr std::string_view kSubject = "Variable ";
+    if (!fault.starts_with(kSubject)) return fault;
+    const std::string name = fault.substr(kSubject.size(), fault.find(' ', kSubject.size()) - kSubject.size());
+    for (const std::string_view verb : {" refers to ", " could not be evaluated: ", " is ", " has "}) {
+        const std::size_t found = fault.find(verb);
+        if (found == std::string::npos) continue;
+        const std::string reason = fault.substr(found + verb.size());
+        return variable.GetName().Str() == name ? reason : name + ": " + reason;
+    }
+    return fault;
 }
 
 /// Nothing when it was cancelled, as it is when the frame closes meanwhile.
@@ -157,8 +161,6 @@ void ktVariablesFrame::InitToolBar() {
 
 void ktVariablesFrame::InitPropertyEditor() {
     panel_ = new PropertyEditorPnl(this, 0, 0, true);
-    panel_->SetNameColumnWidth(FromDIP(kNameWidth));
-    panel_->SetValueColumnWidth(FromDIP(kExpressionWidth));
     panel_->SetUnitsColumnWidth(FromDIP(kValueWidth));
     UpdatePropertyEditor();
 
@@ -248,6 +250,7 @@ void ktVariablesFrame::UpdatePropertyEditor() {
         row->SetTakesExpression(true);
         panel_->GetGrid().SetRowTooltip(row, ToWx(FaultOf(*variable)));
     }
+    FitNameColumn();
     panel_->Execute();
 
     if (const int moved = IndexOf(std::exchange(movedVariable_, nullptr)); moved > 0)
@@ -255,6 +258,17 @@ void ktVariablesFrame::UpdatePropertyEditor() {
     else
         Select(selected);
     if (wasEditing) panel_->GetGrid().StartEdit();
+}
+
+/// Long names take their room from the expressions.
+void ktVariablesFrame::FitNameColumn() {
+    constexpr int kPadding = 12;
+    int width = FromDIP(kNameWidth);
+    for (const ShownVariable& row : shown_)
+        width = std::max(width, panel_->GetGrid().GetTextExtent(ToWx(row.variable->GetName())).x + FromDIP(kPadding));
+    width = std::min(width, FromDIP(kMostNameWidth));
+    panel_->SetNameColumnWidth(width);
+    panel_->SetValueColumnWidth(FromDIP(kNameWidth + kExpressionWidth) - width);
 }
 
 void ktVariablesFrame::HandleVariableChanged() {
@@ -268,10 +282,8 @@ void ktVariablesFrame::HandleVariableChanged() {
         wxPropEditorRow* row = panel_->GetRow(index++);
         expression = ShownExpression(*variable);
         if (const wxString text = ToWx(expression); text != row->GetValue()->GetString()) grid.SetRowValue(row, text);
-        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) {
-            grid.SetRowExtra(row, value);
-            grid.SetRowTooltip(row, ToWx(FaultOf(*variable)));
-        }
+        if (const wxString value = ToWx(ShownValue(*variable)); value != row->GetExtra()) grid.SetRowExtra(row, value);
+        grid.SetRowTooltip(row, ToWx(FaultOf(*variable)));
     }
 }
 

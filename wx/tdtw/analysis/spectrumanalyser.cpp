@@ -6,6 +6,7 @@
 #include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "ktnr/fitting/peaks.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/analysis/spectra.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 
@@ -18,7 +19,7 @@ double SpectrumSMSR(std::span<const float> xdata, std::span<const float> row, bo
 
     const double highest = heights[kPeaks - 1], second = heights[kPeaks - 2];
     if (inDecibels) return highest - second;
-    return second > 0 ? 10 * std::log10(highest / second) : 0;
+    return second > 0 ? 10 * NearestLog10(highest / second) : 0;
 }
 
 void TDSpectrumAnalyser::Reset() {

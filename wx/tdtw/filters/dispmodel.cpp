@@ -8,6 +8,7 @@
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
 #include "common/records/recordline.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/models/intwglist.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/modeselection.h"
@@ -51,6 +52,7 @@ void ReportMissingModes(const DispModel::Inputs& inputs) {
 /// Of the field of each mode, from one end of the section to the other. Empty with the reason in `error`.
 std::vector<std::complex<double>> Transmissions(const DispModel::Inputs& inputs, const ModeSelection& selection,
                                                 double lambda) {
+    constexpr int kSteadyBits = 40;  // of beta: dispersion is what changes from one wavelength to the next
     WGuide* guide = inputs.cache->GetAtWavelength(*inputs.guide, lambda);
     if (!guide) error.set("Could not create intermediate waveguide when generating dispersion filter\n");
     if (!guide || !UpdateWaveguideCalcObjects(*guide)) return {};
@@ -58,8 +60,9 @@ std::vector<std::complex<double>> Transmissions(const DispModel::Inputs& inputs,
     std::vector<std::complex<double>> transmissions;
     for (const wgEval* mode : GetSelectedModes(*guide->evlist, selection)) {
         if (!(mode->GetEvReal() > 0)) break;  // beyond its cut-off
-        const double beta = std::sqrt(mode->GetEvReal());
-        transmissions.push_back(std::polar(std::exp(-mode->modedata.alpha * inputs.length / 2), -beta * inputs.length));
+        const double beta = SteadyDigits(std::sqrt(mode->GetEvReal()), kSteadyBits);
+        const double loss = SteadyDigits(mode->modedata.alpha) * inputs.length;
+        transmissions.push_back(NearestPolar(NearestExp(-loss / 2), -beta * inputs.length));
     }
     if (std::ssize(transmissions) == selection.GetCount()) return transmissions;
     ReportMissingModes(inputs);

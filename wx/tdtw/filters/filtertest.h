@@ -23,9 +23,8 @@ struct FmFilterTest {
 
     /// False, with the reason in `error`, leaves the results as they were.
     bool Calculate();
-    /// The span of wavelengths that the time step covers, and its share for each tap; in nm.
+    /// The span of wavelengths that the time step covers, in nm.
     double GetLamRange() const;
-    double GetDLambda() const { return GetLamRange() / firLength; }
 
     int firLength;
     double tailWidth;

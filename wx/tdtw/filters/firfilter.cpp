@@ -14,6 +14,7 @@
 #include "ktnr/matrices/ktmatrix.h"
 #include "ktnr/matrices/ktml.h"
 #include "ktnr/matrices/linearalgebra.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/filters/spectrumtools.h"
 #include "wx/tdtw/signals/detuning.h"
 
@@ -85,7 +86,7 @@ std::vector<Complex> SampleOnGrid(const FrequencyTable& table, std::span<const d
 
     std::vector<Complex> response;
     for (const double frequency : grid)
-        response.push_back(spline.CalcY1(frequency) * std::polar(1.0, spline.CalcY2(frequency)));
+        response.push_back(spline.CalcY1(frequency) * NearestPolar(1.0, spline.CalcY2(frequency)));
     return response;
 }
 
@@ -97,7 +98,7 @@ std::vector<Complex> SampleBetween(const FrequencyTable& table, std::span<const 
     const double slope = (phases.back() - phases.front()) / (table.frequencies.back() - table.frequencies.front());
     std::vector<CSplineData> points;
     for (std::size_t k = 0; k < phases.size(); ++k) {
-        const Complex value = table.amplitudes[k] * std::polar(1.0, -slope * table.frequencies[k]);
+        const Complex value = table.amplitudes[k] * NearestPolar(1.0, -slope * table.frequencies[k]);
         points.push_back({table.frequencies[k], value.real(), value.imag()});
     }
     const CSpline spline(points.data(), static_cast<int>(points.size()), "data", true);
@@ -105,13 +106,13 @@ std::vector<Complex> SampleBetween(const FrequencyTable& table, std::span<const 
     std::vector<Complex> response;
     for (const double frequency : grid)
         response.push_back(Complex(spline.CalcY1(frequency), spline.CalcY2(frequency)) *
-                           std::polar(1.0, slope * frequency));
+                           NearestPolar(1.0, slope * frequency));
     return response;
 }
 
 void DelayBy(double optLength, double lambdaCentre, std::span<const double> grid, std::span<Complex> response) {
     for (std::size_t j = 0; j < grid.size(); ++j)
-        response[j] *= std::polar(1.0, -(kTwoPi / lambdaCentre + grid[j] / kLightSpeed) * optLength);
+        response[j] *= NearestPolar(1.0, -(kTwoPi / lambdaCentre + grid[j] / kLightSpeed) * optLength);
 }
 
 /// A raised cosine over `tail` points at each end of the band.
@@ -119,7 +120,7 @@ void FadeOutBandEdges(std::span<Complex> response, double tail) {
     const int length = static_cast<int>(response.size());
     for (int j = 1; j <= length; ++j) {
         const int fromEdge = j < length - j ? j : length - j + 1;
-        if (fromEdge <= tail) response[j - 1] *= 0.5 - 0.5 * std::cos(kPi * fromEdge / tail);
+        if (fromEdge <= tail) response[j - 1] *= 0.5 - 0.5 * NearestCos(kPi * fromEdge / tail);
     }
 }
 
@@ -145,7 +146,7 @@ void FadeOutLastTaps(std::span<Complex> taps, double tail) {
     const int length = static_cast<int>(taps.size());
     for (int m = 1; m <= length; ++m) {
         const double depth = std::trunc(m - (length - tail));
-        if (depth >= 1) taps[m - 1] *= depth <= tail / 2 ? std::pow(std::cos(kPi * depth / tail), 2) : 0;
+        if (depth >= 1) taps[m - 1] *= depth <= tail / 2 ? std::pow(NearestCos(kPi * depth / tail), 2) : 0;
     }
 }
 
@@ -224,7 +225,7 @@ WantedResponse MiddleOfBand(std::span<const Complex> spectrum, double edgeWeight
         const double fromCentre = std::abs(2.0 * j / spectrum.size() - 1) / kMiddle;
         wanted.amplitudes[j] *= 1 - droop * std::min(4 * fromCentre * fromCentre, 1.0);
         if (fromCentre <= 1) continue;
-        wanted.amplitudes[j] *= std::pow(std::cos(kPi / 2 * (fromCentre - 1) / (1 / kMiddle - 1)), 2);
+        wanted.amplitudes[j] *= std::pow(NearestCos(kPi / 2 * (fromCentre - 1) / (1 / kMiddle - 1)), 2);
         wanted.weights[j] = edgeWeight;
     }
     wanted.weights[spectrum.size() / 2] = kCentreWeight;
@@ -235,14 +236,14 @@ WantedResponse MiddleOfBand(std::span<const Complex> spectrum, double edgeWeight
 double MeanDelay(std::span<const Complex> spectrum) {
     Complex turn;
     for (std::size_t j = 1; j < spectrum.size(); ++j) turn += spectrum[j] * std::conj(spectrum[j - 1]);
-    return -std::arg(turn) * spectrum.size() / kTwoPi;
+    return -NearestArg(turn) * spectrum.size() / kTwoPi;
 }
 
 /// In time steps. The phase at the centre wavelength stays.
 std::vector<Complex> DelayedBy(double steps, std::span<const Complex> spectrum) {
     std::vector<Complex> delayed(spectrum.begin(), spectrum.end());
     for (std::size_t j = 0; j < delayed.size(); ++j)
-        delayed[j] *= std::polar(1.0, -steps * (2.0 * j / delayed.size() - 1) * kPi);
+        delayed[j] *= NearestPolar(1.0, -steps * (2.0 * j / delayed.size() - 1) * kPi);
     return delayed;
 }
 

@@ -5,6 +5,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/nearestmath.h"
 
 using physics::kPi;
 using physics::kTwoPi;
@@ -17,10 +18,6 @@ using Complex = std::complex<double>;
 constexpr double kLargestRise = 0.1;
 constexpr double kMaxAddedPoints = 1e7;
 
-Complex FromPolar(double amplitude, double phase) {
-    return amplitude * Complex(std::cos(phase), std::sin(phase));
-}
-
 /// Appends points behind the last one, `spacing` apart, until `limit` is reached. The spacing may be negative.
 bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double spacing, double limit,
                    double maxAmplitude) {
@@ -28,7 +25,7 @@ bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spect
     const Complex last = spectrum.back();
     const Complex beforeLast = spectrum.size() > 1 ? spectrum.end()[-2] : last;
     const double amplitudeStep = std::abs(last) - std::abs(beforeLast);
-    const double phaseStep = std::arg(last) - std::arg(beforeLast);
+    const double phaseStep = NearestArg(last) - NearestArg(beforeLast);
 
     const double count = std::ceil((limit - lastFrequency) / spacing);
     if (!(count <= kMaxAddedPoints)) {
@@ -37,8 +34,8 @@ bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spect
     }
     for (int k = 1; k <= count; ++k) {
         frequencies.push_back(lastFrequency + k * spacing);
-        spectrum.push_back(FromPolar(std::clamp(std::abs(last) + k * amplitudeStep, 0.0, maxAmplitude),
-                                     std::arg(last) + k * phaseStep));
+        spectrum.push_back(NearestPolar(std::clamp(std::abs(last) + k * amplitudeStep, 0.0, maxAmplitude),
+                                        NearestArg(last) + k * phaseStep));
     }
     return true;
 }
@@ -49,7 +46,7 @@ std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
     std::vector<double> phases;
     phases.reserve(spectrum.size());
     for (const Complex& value : spectrum) {
-        double phase = std::arg(value);
+        double phase = NearestArg(value);
         if (!phases.empty()) phase -= kTwoPi * std::ceil((phase - phases.back() - kLargestRise) / kTwoPi);
         phases.push_back(phase);
     }
@@ -67,8 +64,8 @@ void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
     const double wholeTurns = fall - std::remainder(fall, kTwoPi);
 
     const auto blend = [&](int i, double weight, double phaseOfOtherEnd) {
-        spectrum[i] = FromPolar(std::lerp(std::abs(given[i]), meanAmplitude, weight),
-                                std::lerp(phases[i], phaseOfOtherEnd, weight / 2));
+        spectrum[i] = NearestPolar(std::lerp(std::abs(given[i]), meanAmplitude, weight),
+                                   std::lerp(phases[i], phaseOfOtherEnd, weight / 2));
     };
     for (int depth = 0; depth <= width; ++depth) {
         const double weight = 1 - static_cast<double>(depth) / width;

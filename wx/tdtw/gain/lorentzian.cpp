@@ -1,9 +1,9 @@
 #include "wx/tdtw/gain/lorentzian.h"
 
-#include <cmath>
 #include <complex>
 
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 
 double NormalisedFrequency(double lambda, double lambdaCentre, double tStep) {
     return physics::kTwoPi * physics::kLightSpeedUmPerNs * tStep * (1 / lambda - 1 / lambdaCentre);
@@ -20,21 +20,22 @@ double LorentzSumGain(std::span<const Lorentzian> terms, double x, double r) {
     std::complex<double> sum = 0;
     for (const Lorentzian& term : terms) {
         const double gain = 0.5 * m * r * term.peak;
-        const double detuning = term.width * std::tan(0.5 * (x - term.offset));
-        const std::complex<double> denominator(1 - gain, detuning);
-        sum += std::complex(1 + gain, detuning) * std::conj(denominator) / std::norm(denominator);
+        const std::complex<double> half = WidePolar(1, 0.5 * (x - term.offset));
+        const std::complex<double> numerator(half.real() * (1 + gain), half.imag() * term.width);
+        const std::complex<double> denominator(half.real() * (1 - gain), half.imag() * term.width);
+        sum += numerator * std::conj(denominator) / std::norm(denominator);
     }
-    return 0.5 * std::log(std::norm(sum / m)) / r;
+    return 0.5 * WideLog(std::norm(sum / m)) / r;
 }
 
 double LorentzSumCurvature(std::span<const Lorentzian> terms, double x) {
     double curvature = 0;
     for (const Lorentzian& term : terms) {
-        const double cos2 = std::pow(std::cos(0.5 * (x - term.offset)), 2);
-        const double sin2 = 1 - cos2;
-        const double width2 = term.width * term.width;
-        curvature -= (cos2 - 2 * sin2 * cos2 * (width2 - 1) - width2 * sin2) * (0.5 * width2 * term.peak) /
-                     std::pow(cos2 + width2 * sin2, 3);
+        const std::complex<double> half = WidePolar(1, 0.5 * (x - term.offset));
+        const double cos2 = half.real() * half.real(), sin2 = half.imag() * half.imag();
+        const double width2 = term.width * term.width, sum = cos2 + width2 * sin2;
+        curvature -=
+            (cos2 - 2 * sin2 * cos2 * (width2 - 1) - width2 * sin2) * (0.5 * width2 * term.peak) / (sum * sum * sum);
     }
     return curvature;
 }

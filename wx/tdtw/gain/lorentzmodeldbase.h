@@ -49,7 +49,6 @@ public:
     GainModelCircuit* GetCircuit() const { return circuit_.get(); }
     ktNameSpace* GetNameSpace() override { return circuit_ ? circuit_->GetNameSpace() : nullptr; }
 
-    const std::vector<std::unique_ptr<TdtwLorentzModel>>& GetModels() const { return models_; }
     /// Null when there is none.
     TdtwLorentzModel* FindModel(TextView name, int polarisation) const;
     void RemoveModel(TextView name, int polarisation);

@@ -7,6 +7,7 @@
 #include "common/numbers/constants.h"
 #include "common/process/ktprocess.h"
 #include "ktnr/fitting/nl2sol.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/gain/gainfitsettings.h"
 
 using physics::kPi;
@@ -49,7 +50,14 @@ int FindMaxIndex(std::span<const double> values) {
 }
 
 double WidthOf(double halfWidth) {
-    return 1 / std::tan(halfWidth / 2);
+    return 1 / NearestTan(halfWidth / 2);
+}
+
+double WholePower(double x, int exponent) {
+    double power = 1;
+    for (; exponent > 0; exponent /= 2, x *= x)
+        if (exponent % 2) power *= x;
+    return power;
 }
 
 /// Nearly 1 while the term is neither flat nor narrower than the samples resolve, and near its own part of the range.
@@ -57,7 +65,7 @@ double Penalty(const Lorentzian& term, OffsetRange range, int numSamples) {
     const double widthLimit = numSamples / (2 * kPi);
     const double width = std::abs((2 * term.width - 0.5 - widthLimit) / (widthLimit - 0.5));
     const double offset = (2 * term.offset - range.from - range.to) / (range.to - range.from);
-    return (1 + std::pow(std::min(width, 10.0), 100)) * (1 + std::pow(offset, 4));
+    return (1 + WholePower(std::min(width, 10.0), 100)) * (1 + WholePower(offset, 4));
 }
 
 /// The residuals of a stage, and the solver that makes them small. It sees gains in units of the target's depth, so

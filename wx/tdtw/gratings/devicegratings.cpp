@@ -5,6 +5,7 @@
 #include <map>
 
 #include "common/parameters/ktnamedvariable.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/device/refuse.h"
@@ -45,6 +46,13 @@ int FindActiveLayer(const ZEltDscr& group, const CouplingLayer& grating) {
     return 0;
 }
 
+ModeKappas WithSteadyDigits(const ModeKappas& kappas) {
+    const auto steady = [](std::complex<double> z) {
+        return std::complex(SteadyDigits(z.real()), SteadyDigits(z.imag()));
+    };
+    return {steady(kappas.realKappa), steady(kappas.lossKappa), steady(kappas.gainKappa)};
+}
+
 /// The first set takes all index and loss coupling; a further one is needed only for another layer's gain.
 void AddCoupling(std::vector<CouplingParms>& sets, CouplingParms set) {
     if (sets.empty()) return sets.push_back(set);
@@ -80,6 +88,8 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
     for (const CouplingLayer& layer : entry->second) {
         CouplingParms set;
         set.CopyFrom(withZ, layer.parms);
+        set.Kappas() = WithSteadyDigits(set.Kappas());
+        set.gainVolFrac = SteadyDigits(set.gainVolFrac);
         set.userDefined = false;
         set.alGainKappa = FindActiveLayer(group, layer);
         AddCoupling(crossSection.couplings, set);

@@ -13,7 +13,6 @@ class GratingDef;
 class RWGuide;
 class WGuide;
 class wgEval;
-class wgVMProfile;
 
 /// What one grating layer of a slab does to the slab's fundamental mode.
 struct LayerCoupling {

@@ -50,10 +50,6 @@ const InstrumentKind& Instrument::GetKind() const {
     return *found;
 }
 
-std::span<const InstrumentKind> GetInstrumentKinds() {
-    return kKinds;
-}
-
 std::vector<const InstrumentKind*> GetInstrumentKinds(InstrumentKind::Home home) {
     std::vector<const InstrumentKind*> found;
     for (const InstrumentKind& kind : kKinds)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <vector>
 
 #include "wx/tdtw/instruments/instrument.h"
@@ -21,7 +20,6 @@ struct InstrumentKind {
 };
 
 /// In the order in which they are offered, and listed in a run.
-std::span<const InstrumentKind> GetInstrumentKinds();
 std::vector<const InstrumentKind*> GetInstrumentKinds(InstrumentKind::Home home);
 /// The kind whose keyword, in any case, is the first word of the text; else null.
 std::unique_ptr<Instrument> CreateInstrumentByName(const char* text);

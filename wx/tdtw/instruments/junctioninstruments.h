@@ -5,7 +5,6 @@
 #include "common/parameters/ktparameter.h"
 #include "wx/tdtw/instruments/instrument.h"
 
-class ZElt;
 struct JunctionQuantity;
 struct ZEltDscr;
 

@@ -5,6 +5,8 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/nearestmath.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/device/cldevice.h"
@@ -69,7 +71,7 @@ void Follow(Value& filtered, Value value, double retention) {
 
 bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, const char* name, double& retention) {
     if (!kResponseTimes.Admit(responseTime)) return Refuse("instrument/%s : responseTime out of range\n", name);
-    retention = std::exp(-run.dt / responseTime);
+    retention = WideExp(-run.dt / responseTime);
     return true;
 }
 
@@ -122,7 +124,7 @@ bool FacetPInstrument::Start(const CLDevice& device, const TDRunData& run) {
     selective_ = dlambda != 0.0;
     // A field that follows with twice the response time has a power that follows with the response time.
     if (selective_) retention_ = std::sqrt(retention_);
-    turn_ = std::polar(1.0, DetuningOf(run.lambda0 + dlambda * 1e-3, run.lambda0) * run.dt * 1e-9);
+    turn_ = WidePolar(1.0, DetuningOf(run.lambda0 + dlambda * 1e-3, run.lambda0) * run.dt * 1e-9);
     // A run that starts from a saved state has light from the first reading on.
     power_ = std::norm(GetField());
     field_ = 0;
@@ -171,7 +173,7 @@ bool FacetLInstrument::Start(const CLDevice& device, const TDRunData& run) {
 void FacetLInstrument::OnScanStep(const CLDevice&, double) {
     const std::complex<double> field = GetField();
     const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
-    Follow(turn_, lit ? std::arg(field * std::conj(previousField_)) : 0, retention_);
+    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, retention_);
     previousField_ = field;
 }
 

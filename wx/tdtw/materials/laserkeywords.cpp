@@ -7,6 +7,7 @@
 #include "common/errors/kterror.h"
 #include "common/materials/keywordarguments.h"
 #include "common/text/taketext.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/materials/mater.h"
 
 namespace {
@@ -210,7 +211,7 @@ void Mater::LaserKeywordReader::ReadIndexShift() {
     if (!ReadNumbers(coefficients)) return;
     if (count > kMaxShiftCoefficients) ReadLine();
 
-    for (std::size_t k = 1; k <= coefficients.size(); ++k) coefficients[k - 1] /= std::pow(kPerCubicMicronPerCm3, k);
+    for (std::size_t k = 1; k <= coefficients.size(); ++k) coefficients[k - 1] /= NearestPow(kPerCubicMicronPerCm3, k);
     m_.nShiftN0 = N0 * kPerCubicMicronPerCm3;
     m_.nShiftCoef = std::move(coefficients);
 }

@@ -5,6 +5,7 @@
 
 #include "common/materials/materbase.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/modes/modeintegrals.h"
@@ -54,22 +55,23 @@ void CalcGroupIndex(const RWGuide& guide, const wgLayerTable& sums, double lambd
         ++slice;
     }
     if (!(power > 0)) return error.set("A mode of the waveguide carries no power.\n");
-    result.groupIndex = energy / (physics::kVacuumImpedance * power);
-    result.groupIndexPerK = (warmerEnergy - energy) / (physics::kVacuumImpedance * power);
+    result.groupIndex = SteadyDigits(energy / (physics::kVacuumImpedance * power));
+    result.groupIndexPerK = SteadyDigits(warmerEnergy / (physics::kVacuumImpedance * power)) - result.groupIndex;
 }
 
+/// Without the last digits, which depend on the processor: a run must not.
 ModeParams ParamsOf(WGuide& guide, wgEval& mode, wgCalcEngine& engine, double lambda, double T) {
     ModeParams result;
     if (!(mode.GetEvReal() > 0)) {
         error.set("A mode of the waveguide is not guided: its beta squared is %g.\n", mode.GetEvReal());
         return result;
     }
-    result.effIndex = std::sqrt(mode.GetEvReal()) / mode.ko();
-    result.alpha = mode.modedata.alpha;
+    result.effIndex = SteadyDigits(std::sqrt(mode.GetEvReal()) / mode.ko());
+    result.alpha = SteadyDigits(mode.modedata.alpha);
 
     if (guide.GetKind() == WGuide::kFibre) {
         mode.modedata.Evaluate(&engine, wgModeData::kGroupIndex);
-        result.groupIndex = mode.modedata.neffg;
+        result.groupIndex = SteadyDigits(mode.modedata.neffg);
     } else if (guide.GetKind() != WGuide::kRectangular) {
         error.set("Sections support rectangular and fibre waveguides only.\n");
     } else if (const wgLayerTable sums = wgIntegrateOverLayers(mode, engine); !error) {

@@ -21,7 +21,6 @@ public:
     /// Unprepared and against voltage; the values stay.
     void Reset();
     void SetSignalType(int type);
-    BiasType GetBiasType() const { return biasType_; }
     bool IsAgainstCurrent() const { return biasType_ == kCurrent; }
 
     /// A table without a wavelength or with fewer than two biases stays unprepared.

@@ -5,6 +5,7 @@
 
 #include "common/numbers/constants.h"
 #include "editor/options/circuitsettings.h"
+#include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/device/refuse.h"
@@ -75,7 +76,8 @@ double PeriodAt(CLWGSection& section, const CouplingParms& set, double z) {
 /// the cell's mean period.
 double ChirpPhase(double start, double end, double dz, double fraction) {
     if (start == end) return 0;
-    return kTwoPi * dz * (std::log1p(fraction * (end - start) / start) / (end - start) - 2 * fraction / (start + end));
+    return kTwoPi * dz *
+           (NearestLog1p(fraction * (end - start) / start) / (end - start) - 2 * fraction / (start + end));
 }
 
 /// Functions, order and period are those of the first set; the couplings of all sets add up.
@@ -188,7 +190,7 @@ bool MakeCells(const CLSection& section, const Shape& shape, const std::vector<d
                     "Please move centre wavelength, decrease zstep or change grating period",
                     cell.braggBeta == 0 ? 0 : kTwoPi * index / cell.braggBeta, section.name.Chars());
 
-            const Complex teeth = cell.apodisation * dz * std::polar(1.0, startPhases[m] + cell.phase);
+            const Complex teeth = cell.apodisation * dz * NearestPolar(1.0, startPhases[m] + cell.phase);
             grating.push_back({Coupling(cell.kappaMinus * teeth, -cell.kappaPlus * std::conj(teeth)), teeth, detuning});
         }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
@@ -33,19 +34,13 @@ double NmPerMHz(double wavelength) {
     return wavelength * wavelength / physics::kLightSpeed * 1e3;
 }
 
-struct FrequencyUnit {
-    const char* label;
-    double megahertz;
-};
-
-/// In which frequencies up to `largest` [MHz] have no more than four digits before the point.
-FrequencyUnit UnitFor(double largest) {
-    if (largest >= 1e7) return {"frequency (THz)", 1e6};
-    if (largest >= 1e4) return {"frequency (GHz)", 1e3};
-    return {"frequency (MHz)", 1};
-}
-
 }  // namespace
+
+struct SpectralPlotPnl::XAxis {
+    Array1d<float> values;
+    const char* label = "wavelength (nm)";
+    double unit = 1;  ///< in nm or MHz
+};
 
 SpectralPlotPnl::SpectralPlotPnl(wxWindow* parent, const TDist& settings, TDRunData& run, const KTString& monitorName)
     : DPanel(parent, "IDD_SPECTRALPLOT"),
@@ -242,8 +237,17 @@ bool SpectralPlotPnl::CheckCanPlot() const {
     return !error;
 }
 
-const char* SpectralPlotPnl::GetXLabel() const {
-    return analyser_.xaxistype == kFrequencyOffset ? "frequency (MHz)" : "wavelength (nm)";
+/// The spectrum's, in a unit in which frequencies have no more than four digits before the point.
+SpectralPlotPnl::XAxis SpectralPlotPnl::GetXAxis(std::string_view minimum, std::string_view maximum) const {
+    XAxis axis{.values = analyser_.xdata};
+    if (analyser_.xaxistype != kFrequencyOffset) return axis;
+    const auto [lowest, highest] = std::ranges::minmax(axis.values);
+    const double largest =
+        std::max(std::abs(vzLimitValue(minimum).value_or(lowest)), std::abs(vzLimitValue(maximum).value_or(highest)));
+    axis.label = largest >= 1e7 ? "frequency (THz)" : largest >= 1e4 ? "frequency (GHz)" : "frequency (MHz)";
+    axis.unit = largest >= 1e7 ? 1e6 : largest >= 1e4 ? 1e3 : 1;
+    for (float& value : axis.values) value = static_cast<float>(value / axis.unit);
+    return axis;
 }
 
 const char* SpectralPlotPnl::GetValueLabel() const {
@@ -270,35 +274,32 @@ void SpectralPlotPnl::PlotSpectrum() {
         analyser_.BuildSpectrum();
     }
     if (error) return;
-    std::vector<float> offsets(analyser_.xdata.begin(), analyser_.xdata.end());
-    std::string minimum = analyser_.xaxismin.Str(), maximum = analyser_.xaxismax.Str();
-    const char* label = GetXLabel();
-    if (analyser_.xaxistype == kFrequencyOffset) {
-        const auto [lowest, highest] = std::ranges::minmax(offsets);
-        const double first = vzLimitValue(minimum).value_or(lowest), last = vzLimitValue(maximum).value_or(highest);
-        const FrequencyUnit unit = UnitFor(std::max(std::abs(first), std::abs(last)));
-        label = unit.label;
-        for (float& offset : offsets) offset = static_cast<float>(offset / unit.megahertz);
-        for (std::string* limit : {&minimum, &maximum})
-            if (const auto value = vzLimitValue(*limit)) *limit = ktFormat("%.9g", *value / unit.megahertz).Str();
-    }
-    vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum", {label, offsets},
+    const XAxis x = GetXAxis(analyser_.xaxismin.Str(), analyser_.xaxismax.Str());
+    vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum", {x.label, x.values},
                                     {{GetValueLabel(), analyser_.data[1]}});
-    chart.XAxis(1).SetLimits(minimum, maximum);
+    const auto inUnit = [&](const KTString& limit) {
+        const std::optional<double> value = vzLimitValue(limit.Str());
+        return value && x.unit != 1 ? ktFormat("%.9g", *value / x.unit).Str() : limit.Str();
+    };
+    chart.XAxis(1).SetLimits(inUnit(analyser_.xaxismin), inUnit(analyser_.xaxismax));
     chart.Plot();
 }
 
+bool SpectralPlotPnl::BuildMap() {
+    const RunSignal signal;
+    analyser_.BuildSpectraVsT();
+    if (!error && analyser_.tdata.get_dim() < 2)
+        error.set("There is only one spectrum in this time. Choose a smaller DFT size or a longer time.\n");
+    return !error;
+}
+
 void SpectralPlotPnl::PlotMap() {
-    {
-        const RunSignal signal;
-        analyser_.BuildSpectraVsT();
-    }
-    if (error) return;
+    if (!BuildMap()) return;
     // Wavelengths fall along a spectrum, but the axis of the map is to rise.
     Array2d<float> values = analyser_.data;
-    std::vector<float> offsets(analyser_.xdata.begin(), analyser_.xdata.end());
-    const bool falling = offsets.front() > offsets.back();
-    if (falling) std::ranges::reverse(offsets);
+    XAxis offsets = GetXAxis();
+    const bool falling = *offsets.values.begin() > *(offsets.values.end() - 1);
+    if (falling) std::ranges::reverse(offsets.values);
     std::vector<float*> rows;
     for (int window = 1; window <= values.rows(); ++window) {
         if (falling) std::ranges::reverse(values[window]);
@@ -308,23 +309,20 @@ void SpectralPlotPnl::PlotMap() {
     auto& map = *new vzArray(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum");
     map.SetData(rows.data(), 0, values.rows() - 1, 0, values.cols() - 1);
     map.SetXData(analyser_.tdata.begin(), "time/ns");
-    map.SetYData(offsets.data(), GetXLabel());
+    map.SetYData(offsets.values.begin(), offsets.label);
     map.SetGraphTitle(GetValueLabel());
     map.SetZTitle(GetValueLabel());
     map.CmPlot(1, kvzPlotColourMap, true);
 }
 
 void SpectralPlotPnl::TrackPeaks() {
-    {
-        const RunSignal signal;
-        analyser_.BuildSpectraVsT();
-    }
-    if (error) return;
+    if (!BuildMap()) return;
+    const XAxis offsets = GetXAxis();
     ktPeakTracker tracker;
     tracker.SetNPeaks(kPeaksToTrack);
-    tracker.SetData(analyser_.tdata, analyser_.xdata, analyser_.data);
+    tracker.SetData(analyser_.tdata, offsets.values, analyser_.data);
     tracker.xlabel = "time (ns)";
-    tracker.ylabel = GetXLabel();
+    tracker.ylabel = offsets.label;
     const bool isUsual = analyser_.spectrumtype == kOpticalSpectrum && analyser_.magnitudetype == kDecibels;
     tracker.dlabel = isUsual ? "Intensity (dB)" : GetValueLabel();
     ktPeakTrackerDlg(this, tracker).DoExecute();

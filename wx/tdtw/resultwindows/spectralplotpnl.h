@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "ui/dialogs/ddialog.h"
@@ -22,6 +23,8 @@ public:
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
 
 private:
+    struct XAxis;
+
     bool IsNoiseSpectrum() const;
     int& FFTSize() const;
     int FindEntry(int monitor, int mode) const;
@@ -34,9 +37,12 @@ private:
     void TakeChoices();
 
     bool CheckCanPlot() const;
-    const char* GetXLabel() const;
+    /// Limits [nm or MHz] may be empty.
+    XAxis GetXAxis(std::string_view minimum = {}, std::string_view maximum = {}) const;
     const char* GetValueLabel() const;
     void PlotSpectrum();
+    /// False when it failed, or is no map.
+    bool BuildMap();
     void PlotMap();
     void TrackPeaks();
 

@@ -4,6 +4,7 @@
 
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/signals/signalelements.h"
 
@@ -104,7 +105,7 @@ std::complex<double> OptoSignal::GetFieldAmplitude(double t) {
     if (std::abs(phase_) > physics::kPi) phase_ = std::remainder(phase_, physics::kTwoPi);
     time_ = t;
     if (power_ <= 0) return 0;
-    return std::sqrt(power_) * std::complex(std::cos(phase_), std::sin(phase_));
+    return WidePolar(std::sqrt(power_), phase_);
 }
 
 void OptoSignal::OnPublish() {

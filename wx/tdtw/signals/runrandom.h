@@ -10,8 +10,6 @@ public:
 
     /// 64 random bits.
     std::uint64_t Next() { return Mix(state_ += 0x9e3779b97f4a7c15); }
-    /// Evenly spread between 0 and 1, and never either.
-    double Uniform() { return (static_cast<double>(static_cast<std::int64_t>(Next() >> 12)) + 0.5) * 0x1p-52; }
     bool Bit() { return Next() >> 63; }
 
 private:

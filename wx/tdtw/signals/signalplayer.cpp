@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ double Level(const SineShape& sine, const Moment& now) {
     const double share = now.t / now.width;
     const double meanFrequency = sine.startFrequency + (sine.endFrequency - sine.startFrequency) * share * share / 3;
     const double cycles = sine.startCycles + now.t * meanFrequency;
-    return sine.bias + sine.amplitude * std::sin(physics::kTwoPi * (cycles - std::floor(cycles)));
+    return sine.bias + sine.amplitude * WideSin(physics::kTwoPi * (cycles - std::floor(cycles)));
 }
 
 double Level(const BitPatternShape& pattern, const Moment& now) {
@@ -62,7 +63,7 @@ double SignalPlayer::ValueAt(double t) {
     if (impulseArea != 0) value += impulseArea / step;
 
     // The filter sets in behind the first step, so that a run need not begin at 0.
-    if (riseTime_ > 0 && at_.time > 0) value = std::lerp(value, *at_.output, std::exp(-step / riseTime_));
+    if (riseTime_ > 0 && at_.time > 0) value = std::lerp(value, *at_.output, WideExp(-step / riseTime_));
     at_.time = t;
     at_.output = value;
     return value;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/numbers/constants.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/states/cells.h"
 
@@ -29,12 +30,12 @@ public:
     /// In V. The 1 keeps the logarithm finite in an empty cell.
     double Voltage(double N) const {
         return cell_->material->Eg(cell_->mx, cell_->my, N, T_) +
-               kT_ * (2 * std::log((N + 1) * perStates_) + N * (linear_ + N * quadratic_));
+               kT_ * (2 * WideLog((N + 1) * perStates_) + N * (linear_ + N * quadratic_));
     }
     /// In V: how far the voltage of a nearly empty cell rises when its density grows by a factor e.
     double GetRisePerFactor() const { return 2 * kT_; }
     /// By the line ln N that touches the law at N, a density far below degeneracy.
-    double DensityAtZeroVolts(double N) const { return (N + 1) * std::exp(-Voltage(N) / (2 * kT_)); }
+    double DensityAtZeroVolts(double N) const { return (N + 1) * WideExp(-Voltage(N) / (2 * kT_)); }
     /// dV/dN, without the change of the band gap.
     double Slope(double N) const { return kT_ * (2 / (N + 1) + linear_ + 2 * N * quadratic_); }
 

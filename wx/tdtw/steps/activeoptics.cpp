@@ -19,7 +19,7 @@ ActiveMode MakeMode(const ActiveGroup& group, int m, const StepConstants& consta
                     .usesTEGain = usesTEGain,
                     .changesGainModel = m == 0 || usesTEGain != group.modes.back().usesTEGain,
                     .loss = params.alpha * dscr.dz,
-                    .lossFactor = std::exp(-params.alpha * dscr.dz / 2),
+                    .lossFactor = WideExp(-params.alpha * dscr.dz / 2),
                     .phasePerKelvin = params.groupIndexPerK * constants.k0 * dscr.dz,
                     .linewidthFactor = 0,
                     .overlap = {},
@@ -35,7 +35,7 @@ ActiveMode MakeMode(const ActiveGroup& group, int m, const StepConstants& consta
         mode.linewidthFactor += share * cell.material->lef;
         mode.overlap.push_back(overlap);
         mode.compression.push_back(cell.material->gainEps * overlap / cell.area * photonsPerUmAndWatt);
-        mode.memory.push_back(tEps > 0 ? std::exp(-constants.dt / tEps) : 0);
+        mode.memory.push_back(tEps > 0 ? WideExp(-constants.dt / tEps) : 0);
         mode.depletion.push_back(share * constants.acceleration / cell.volume);
         mode.emission.push_back(cell.emission[m] * wattsPerPhoton / constants.acceleration);
     }
@@ -139,7 +139,7 @@ bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
     }
     const double width =
         physics::kPi * physics::kLightSpeedUmPerNs * constants.dt / (std::sqrt(sharpness) * peak * peak);
-    noise_ = {peak, sharpness, NoiseLine(2 / width, std::polar(1.0, phase))};
+    noise_ = {peak, sharpness, NoiseLine(2 / width, WidePolar(1.0, phase))};
     return true;
 }
 

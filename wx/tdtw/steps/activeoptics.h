@@ -62,16 +62,6 @@ struct CellLight {
     WavePair lastOut;    ///< left then
 };
 
-/// std::polar, but quicker for the small phase of one cell: up to a quarter of a radian the series is exact to
-/// rounding.
-inline Complex Phasor(double magnitude, double phase) {
-    if (!(std::abs(phase) <= 0.25)) return std::polar(magnitude, phase);
-    const double s = -phase * phase;
-    const double cosine = 1 + s * (1 / 2. + s * (1 / 24. + s * (1 / 720. + s * (1 / 40320. + s * (1 / 3628800.)))));
-    const double sinc = 1 + s * (1 / 6. + s * (1 / 120. + s * (1 / 5040. + s * (1 / 362880. + s * (1 / 39916800.)))));
-    return {magnitude * cosine, magnitude * phase * sinc};
-}
-
 /// A Lorentzian gain line as a recursive filter: the bilinear form of (1 + a) / (1 - a), with
 /// a = x / (1 + i w tan((phase per step - centre) / 2)).
 struct GainFilter {

@@ -109,7 +109,7 @@ private:
     void Escape(const ZEltDscr& group, const UserDefFunction& rate, int z, int first) {
         const int electrodeCell = contact_.firstCell + z;
         double& voltage = contact_.state->nodeVoltage[electrodeCell + 1];
-        const double share = -std::expm1(-rate.Value(voltage) * nanoseconds_);
+        const double share = -WideExpm1(-rate.Value(voltage) * nanoseconds_);
 
         double escaped = 0;
         for (int i = first; const CoreCellDscr& cell : group.cells) {

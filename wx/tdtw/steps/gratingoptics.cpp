@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "common/errors/kterror.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/steps/sectionoptics.h"
 
@@ -18,7 +19,7 @@ public:
             for (int step = 0; step < group.numSteps; ++step) {
                 for (const ModeParams& mode : group.crossSection->modes) {
                     const GratingCell& cell = grating[cells_.size()];
-                    const Complex travel = std::polar(std::exp(-mode.alpha * group.dz / 2), cell.detuning);
+                    const Complex travel = WidePolar(WideExp(-mode.alpha * group.dz / 2), cell.detuning);
                     Coupling& factors = cells_.emplace_back(cell.coupling);
                     factors.through *= travel;
                     factors.toForward *= travel;
@@ -63,7 +64,7 @@ public:
           state_(*setting.state.GetWG()),
           exits_(setting),
           grating_(std::move(grating)) {
-        for (const GratingCell& cell : grating_) detunings_.push_back(std::polar(1.0, cell.detuning));
+        for (const GratingCell& cell : grating_) detunings_.push_back(WidePolar(1.0, cell.detuning));
     }
 
     void Advance() override {
@@ -90,7 +91,7 @@ private:
                 const double dn = indexChange.Evaluate(constants_.lambda0, biases.first);
                 const double loss = alpha + lossChange.Evaluate(constants_.lambda0, biases.second) / kUmPerCm;
                 if (error) return;
-                travel = std::polar(std::exp(-loss * group_.dz / 2), -constants_.k0 * dn * group_.dz);
+                travel = WidePolar(WideExp(-loss * group_.dz / 2), -constants_.k0 * dn * group_.dz);
                 evaluatedAt = biases;
             }
 

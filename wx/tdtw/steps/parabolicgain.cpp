@@ -79,7 +79,7 @@ public:
 
     WavePair Amplify(const ActiveSite& site, const ActiveMode& mode, double phase, const CellLight& light) const {
         const GainLine& line = lines_[site.z];
-        return line.filter(Phasor(mode.lossFactor, phase + line.phase), light);
+        return line.filter(WidePolar(mode.lossFactor, phase + line.phase), light);
     }
 
     NoiseLine GetNoiseLine(const ActiveSite& site) const { return {lines_[site.z].width, lines_[site.z].centre}; }
@@ -169,7 +169,7 @@ private:
             return FailAt(site);
         }
         centreLambda_ = peakLambda;
-        centre_ = std::polar(1.0, phase);
+        centre_ = WidePolar(1.0, phase);
         return true;
     }
 

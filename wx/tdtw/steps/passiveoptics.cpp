@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "common/errors/kterror.h"
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/steps/sectionoptics.h"
 
@@ -19,7 +20,7 @@ public:
             for (const ZEltDscr& group : setting.dscr.zEltDscrs)
                 loss += group.crossSection->modes[m].alpha * group.dz * group.numSteps;
             const double phase = SectionPhase(setting.dscr, m, setting.constants.k0);
-            factors_.push_back(std::polar(std::exp(-loss * stretch / 2), -phase * stretch));
+            factors_.push_back(WidePolar(WideExp(-loss * stretch / 2), -phase * stretch));
         }
     }
 
@@ -126,7 +127,8 @@ public:
         : PortOptics(setting), upper_(setting, 0), lower_(setting, 1) {
         for (int m = 0; m < modes; ++m) {
             const double angle = (m < coupler.numTEModes ? coupler.kappaTE : coupler.kappaTM) * coupler.GetLength();
-            shares_.push_back({std::cos(angle), Complex(0, -std::sin(angle))});
+            const Complex shares = WidePolar(1, -angle);
+            shares_.push_back({shares.real(), Complex(0, shares.imag())});
         }
     }
 

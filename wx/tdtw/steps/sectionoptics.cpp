@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ktnr/special/widemath.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/filters/clfirsection.h"
 
@@ -43,7 +44,7 @@ void AdmitLight(const PortFields& ports, Waves& waves) {
 
 SectionExits::SectionExits(const OpticsSetting& setting) : ports_(setting.state.ports) {
     for (int m = 0; m < setting.section.numModes; ++m)
-        phases_.push_back(std::polar(1.0, -SectionPhase(setting.dscr, m, setting.constants.k0)));
+        phases_.push_back(WidePolar(1.0, -SectionPhase(setting.dscr, m, setting.constants.k0)));
 }
 
 void SectionExits::Emit(const Waves& waves) {

@@ -2,15 +2,17 @@
 
 #include <algorithm>
 
+#include "ktnr/special/widemath.h"
+
 namespace {
 
 /// Solves w + ln w = z.
 double WrightOmega(double z) {
     constexpr double kAllExponential = -36, kPrecision = 1e-13;
-    if (z < kAllExponential) return std::exp(z);
-    double w = z < 1 ? std::exp(z - 1) : z;
+    if (z < kAllExponential) return WideExp(z);
+    double w = z < 1 ? WideExp(z - 1) : z;
     for (double change = 1; std::abs(change) > kPrecision;) {
-        change = (z - w - std::log(w)) / (1 + w);
+        change = (z - w - WideLog(w)) / (1 + w);
         w *= 1 + change;
     }
     return w;
@@ -23,7 +25,7 @@ SparseJunction::SparseJunction(const JunctionLaw& law, double N, double conducta
     const double atZeroVolts = law.DensityAtZeroVolts(N), unit = rise_ * conductance * filling;
     // At rest no cell is emptier than at 0 V; what is missing comes by thermal generation.
     before_ = std::max(N, atZeroVolts) / unit;
-    offset_ = before_ - std::log(unit / atZeroVolts);
+    offset_ = before_ - WideLog(unit / atZeroVolts);
 }
 
 SparseJunction::Point SparseJunction::At(double voltage) const {

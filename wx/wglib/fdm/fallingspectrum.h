@@ -26,7 +26,6 @@ public:
     void FetchNearest(int count);
     /// About so many further pairs; at least one, unless there are no more.
     void Fetch(int count);
-    bool IsExhausted() const { return isExhausted_; }
 
     /// Fetched and not yet taken, the largest real part first.
     std::deque<EigenPair> waiting;

@@ -118,6 +118,7 @@ void FWGuideFrame::DrawPreview() {
 
     wxSize all = canvas_->ToDIP(canvas_->GetClientSize()) * kUnitsPerPixel;
     all.IncTo({8 * kMargin, 4 * kMargin});
+    canvas_->KeepProportions(all / kUnitsPerPixel);
     const wxSize section(static_cast<int>(kSectionShare * all.x), all.y), profile(all.x - section.x, all.y);
 
     // The largest plot of the fibre's shape that leaves room for the axes on the left and below.

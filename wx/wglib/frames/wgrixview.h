@@ -31,14 +31,11 @@ public:
     /// Why a guide cannot be sampled is shown in place of the chart; `error` stays as it is.
     void Update(const WGuide& guide);
 
-    /// Without data while a message stands in its place.
-    const vzArrayW& GetChart() const { return *chart_; }
-
 private:
     void Plot(wgRixPicture& picture);
 
     wgRixPreviewSettings& settings_;
-    vzArrayW* chart_;  ///< owned by the canvas
+    vzArrayW* chart_;  ///< owned by the canvas; without data while a message stands in its place
     vzCanvas* canvas_;
     wxPanel* messagePanel_;
     wxStaticText* message_;

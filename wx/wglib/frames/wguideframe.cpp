@@ -2,6 +2,7 @@
 #include <wx/toolbar.h>
 
 #include "common/process/ktrun.h"
+#include "ui/application/warningskept.h"
 #include "ui/nodes/ktblockeditor.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/placement.h"
@@ -68,6 +69,7 @@ void WGuideFrame::ShowRixPreview() {
     preview.SetSize(frame.x + frame.width, frame.y, frame.height, frame.height);
     ktCheckWindowOnScreen(&preview);
     {
+        const ktWarningsKept warnings;
         const RunSignal sampling;
         if (GetGuide()) preview.Update(*GetGuide());
     }

@@ -11,8 +11,6 @@ public:
 
     MWGuideFrame(ktNodeView* view, wxWindow* parent);
 
-    MwgCanvas& GetCanvas() const { return *canvas_; }
-
     void OnMenuCommand(int id) override;
     void OnRefreshView() override;
     void EditWaveguide() override;

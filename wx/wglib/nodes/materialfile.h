@@ -4,7 +4,6 @@
 
 #include "common/text/ktstring.h"
 
-class Materbase;
 class ktProjectNode;
 class wgMaterbaseRef;
 

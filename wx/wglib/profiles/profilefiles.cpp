@@ -5,6 +5,7 @@
 
 #include "common/files/replacefile.h"
 #include "common/process/ktrun.h"
+#include "ui/application/warningskept.h"
 #include "ui/charts/windows/chartfiles.h"
 #include "wx/wglib/profiles/wgvmprofile.h"
 
@@ -26,6 +27,7 @@ static_assert(sizeof(BinaryHeader) == 104);
 /// `write` fills the file, and leaves a failure in `error`.
 template <class Write>
 void WriteModeFile(const char* name, const char* suffix, Write write) {
+    const ktWarningsKept warnings;
     const RunSignal run;
     const KTString path = sAddSuffix(name, suffix);
     FileReplacement file(path.Chars());

@@ -22,7 +22,6 @@ public:
 
     /// Null once the frame is closed.
     RWGuide* GetGuide() const;
-    RwgCanvas& GetRibCanvas() const { return *ribCanvas_; }
     SwgCanvas& GetSlabCanvas() const { return *slabCanvas_; }
 
     /// From 1; 0 is none. The status line describes it.

@@ -9,8 +9,6 @@ class SlabWGFrame : public wgNodeFrame {
 public:
     SlabWGFrame(ktNodeView* view, wxWindow* parent);
 
-    SwgCanvas& GetCanvas() const { return *canvas_; }
-
     void OnMenuCommand(int id) override;
     void OnRefreshView() override;
 

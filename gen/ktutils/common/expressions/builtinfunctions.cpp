@@ -6,6 +6,8 @@
 #include "common/errors/kterror.h"
 #include "common/numbers/ktnumeric.h"
 #include "ktnr/functions/ktspline.h"
+#include "ktnr/special/nearestmath.h"
+#include "ktnr/special/widemath.h"
 
 namespace formula {
 namespace {
@@ -30,7 +32,16 @@ constexpr const char* kDomainError = "DOMAIN error in";
 constexpr const char* kTooFewArguments = "too few arguments in";
 constexpr const char* kComplexArgument = "cannot pass complex number to";
 
-// Functions of one number. The real ones refuse what has no real result.
+// Functions of one number. The real ones refuse what has no real result. They give the same digits on every processor,
+// and so does a run of a circuit with formulas.
+
+/// `ofComplex` serves where there is an imaginary part.
+template <class T>
+T Apply(double (*ofReal)(double), Complex (*ofComplex)(const Complex&), const T& x) {
+    if constexpr (std::is_same_v<T, Complex>)
+        if (!IsReal(x)) return ofComplex(x);
+    return ofReal(std::real(x));
+}
 
 double Sqrt(double x) {
     if (x < 0) {
@@ -44,47 +55,49 @@ Complex Sqrt(Complex z) {
 }
 
 double Ln(double x) {
-    return x <= 0 ? Refuse(kDomainError, "ln") : std::log(x);
+    return x <= 0 ? Refuse(kDomainError, "ln") : NearestLog(x);
 }
 Complex Ln(Complex z) {
-    return std::log(z);
+    return IsReal(z) && z.real() > 0 ? NearestLog(z.real()) : std::log(z);
 }
 
 double Log10(double x) {
-    return x <= 0 ? Refuse(kDomainError, "log10") : std::log10(x);
+    return x <= 0 ? Refuse(kDomainError, "log10") : NearestLog10(x);
 }
 Complex Log10(Complex z) {
-    return IsReal(z) && z.real() > 0 ? std::log10(z.real()) : std::log10(z);
+    return IsReal(z) && z.real() > 0 ? NearestLog10(z.real()) : std::log10(z);
 }
 
 // The complex inverse functions are written out because the library's take the other side of some branch cuts.
 
 double Asin(double x) {
-    return std::abs(x) > 1 ? Refuse(kDomainError, "asin") : std::asin(x);
+    return std::abs(x) > 1 ? Refuse(kDomainError, "asin") : NearestAsin(x);
 }
 Complex Asin(Complex z) {
-    if (IsReal(z) && std::abs(z.real()) <= 1) return std::asin(z.real());
+    if (IsReal(z) && std::abs(z.real()) <= 1) return NearestAsin(z.real());
     return -kJ * std::log(kJ * z + std::sqrt(Complex(1) - z * z));
 }
 
 double Acos(double x) {
-    return std::abs(x) > 1 ? Refuse(kDomainError, "acos") : std::acos(x);
+    return std::abs(x) > 1 ? Refuse(kDomainError, "acos") : NearestAcos(x);
 }
 Complex Acos(Complex z) {
-    if (IsReal(z) && std::abs(z.real()) <= 1) return std::acos(z.real());
+    if (IsReal(z) && std::abs(z.real()) <= 1) return NearestAcos(z.real());
     return -kJ * std::log(z + kJ * std::sqrt(Complex(1) - z * z));
 }
 
 double Atan(double x) {
-    return std::atan(x);
+    return NearestAtan(x);
 }
 Complex Atan(Complex z) {
-    return IsReal(z) ? std::atan(z.real()) : kJ / 2.0 * std::log((kJ + z) / (kJ - z));
+    return IsReal(z) ? NearestAtan(z.real()) : kJ / 2.0 * std::log((kJ + z) / (kJ - z));
 }
 
-template <class T>
-T Exp(T x) {
-    return std::real(x) < kSmallestExponent ? T() : std::exp(x);
+double Exp(double x) {
+    return x < kSmallestExponent ? 0 : NearestExp(x);
+}
+Complex Exp(Complex z) {
+    return NearestPolar(Exp(z.real()), z.imag());
 }
 
 template <class T>
@@ -177,7 +190,7 @@ T Power(const ParListT<T>& arguments) {
     const bool leavesTheReals = std::real(base) < 0 && std::floor(std::real(exponent)) != std::real(exponent);
 
     // The complex power goes through a logarithm, and would make 2**3 a little less than 8.
-    if (IsReal(base) && IsReal(exponent) && !leavesTheReals) return std::pow(std::real(base), std::real(exponent));
+    if (IsReal(base) && IsReal(exponent) && !leavesTheReals) return NearestPow(std::real(base), std::real(exponent));
     if constexpr (std::is_same_v<T, Complex>) {
         return std::pow(base, exponent);
     } else {
@@ -200,12 +213,12 @@ std::vector<FuncDataEltT<T>> BuiltInFunctions() {
         {[](Arguments a) { return Extreme(a, "min", std::less()); }, "min", kAnyArgumentCount},
         {LinearInterpolation<T>, "lininterp", kAnyArgumentCount},
         {[](Arguments a) { return Exp(a[0]); }, "exp", 1},
-        {[](Arguments a) { return std::sin(a[0]); }, "sin", 1},
-        {[](Arguments a) { return std::cos(a[0]); }, "cos", 1},
-        {[](Arguments a) { return std::tan(a[0]); }, "tan", 1},
-        {[](Arguments a) { return std::sinh(a[0]); }, "sinh", 1},
-        {[](Arguments a) { return std::cosh(a[0]); }, "cosh", 1},
-        {[](Arguments a) { return std::tanh(a[0]); }, "tanh", 1},
+        {[](Arguments a) { return Apply(WideSin, std::sin, a[0]); }, "sin", 1},
+        {[](Arguments a) { return Apply(WideCos, std::cos, a[0]); }, "cos", 1},
+        {[](Arguments a) { return Apply(NearestTan, std::tan, a[0]); }, "tan", 1},
+        {[](Arguments a) { return Apply(NearestSinh, std::sinh, a[0]); }, "sinh", 1},
+        {[](Arguments a) { return Apply(NearestCosh, std::cosh, a[0]); }, "cosh", 1},
+        {[](Arguments a) { return Apply(NearestTanh, std::tanh, a[0]); }, "tanh", 1},
         {[](Arguments a) { return Ln(a[0]); }, "ln", 1},
         {[](Arguments a) { return Log10(a[0]); }, "log10", 1},
         {[](Arguments a) { return Asin(a[0]); }, "asin", 1},
@@ -217,7 +230,7 @@ std::vector<FuncDataEltT<T>> BuiltInFunctions() {
     if constexpr (std::is_same_v<T, Complex>) {
         functions.push_back({[](Arguments a) { return T(a[0].real()); }, "real", 1});
         functions.push_back({[](Arguments a) { return T(a[0].imag()); }, "imag", 1});
-        functions.push_back({[](Arguments a) { return T(std::arg(a[0])); }, "arg", 1});
+        functions.push_back({[](Arguments a) { return T(NearestArg(a[0])); }, "arg", 1});
     }
     return functions;
 }

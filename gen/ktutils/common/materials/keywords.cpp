@@ -15,6 +15,7 @@
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
+#include "ktnr/special/nearestmath.h"
 
 namespace {
 
@@ -505,7 +506,7 @@ void MaterB::KeywordReader::Gain(GainLaw law, GainUnit unit, GainSet sets) {
     const int order = givenOrder < 0 ? 1 : std::min(givenOrder, kMaxMaterialCoefficients - 1);
 
     double coefficients[kMaxMaterialCoefficients] = {-N0 * slope, slope};
-    for (int i = 2; i <= order && !missing_; ++i) coefficients[i] = GainCoefficient() * slope / std::pow(N0, i - 1);
+    for (int i = 2; i <= order && !missing_; ++i) coefficients[i] = GainCoefficient() * slope / NearestPow(N0, i - 1);
 
     const auto constants = std::tuple(N0, slope, order, unit);
     if (sets & kTE) {

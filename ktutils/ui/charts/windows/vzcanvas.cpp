@@ -4,6 +4,7 @@
 
 #include <wx/dcclient.h>
 #include <wx/dcmemory.h>
+#include <wx/settings.h>
 
 #include <algorithm>
 
@@ -30,10 +31,6 @@ void ShowMaximiseState(vzPlotraneW& widget) {
     if (!item) return;
     item->SetItemLabel(widget.widgCon.maximised ? "&Restore size" : "&Maximise");
     if (item->IsCheckable()) item->Check(widget.widgCon.maximised);
-}
-
-void PaintCanvas(wxDC& dc, void* canvas, RectT<int>& target, bool mono) {
-    static_cast<vzCanvas*>(canvas)->DoPaint(&dc, target, mono);
 }
 
 }  // namespace
@@ -199,6 +196,12 @@ void vzCanvas::DoPaint(wxDC* dc, RectT<int>& target, bool mono) {
     PaintMarks(*dc, target, onScreen);
 }
 
+void vzCanvas::PaintOnPaper(wxDC& dc, void* canvas, RectT<int>& target, bool mono) {
+    auto& drawn = *static_cast<vzCanvas*>(canvas);
+    RectT<int> place = ktFitInto(target, drawn.proportions_);
+    drawn.DoPaint(&dc, place, mono);
+}
+
 void vzCanvas::PaintWidgets(wxDC& dc, const RectT<int>& target, bool mono, bool onScreen) {
     const vzMappingKeeper keeper(dc);
     for (vzPlotraneW* widget : VisibleWidgets()) {
@@ -262,7 +265,7 @@ wxBitmap& vzCanvas::GetPicture() {
         }
     } else {
         wxMemoryDC dc(picture_);
-        dc.SetBackground(*wxWHITE_BRUSH);
+        dc.SetBackground(now.empty() ? wxBrush(wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW)) : *wxWHITE_BRUSH);
         dc.Clear();
         PaintWidgets(dc, layout, false, true);
     }
@@ -318,7 +321,7 @@ void vzCanvas::CmVZPrint() {
 }
 
 void vzCanvas::CmVZPrint(int width, int height, int xOffset, int yOffset, int colour, bool eject, bool stack) {
-    DoPrint(PaintCanvas, this, width, height, xOffset, yOffset, colour, eject, stack);
+    DoPrint(PaintOnPaper, this, width, height, xOffset, yOffset, colour, eject, stack);
 }
 
 void vzCanvas::CmVZExport() {
@@ -332,5 +335,6 @@ void vzCanvas::CmVZExport() {
 }
 
 void vzCanvas::CmVZExport(const char* file, int format, int colour, int width, int height, bool toFile) {
-    DoExport(PaintCanvas, this, file, format, colour, width, height, toFile);
+    const SizeT<int> vectorSize = proportions_.width > 0 ? proportions_ : ktUsualVectorSize;
+    DoExport(PaintOnPaper, this, file, format, colour, width, height, toFile, vectorSize);
 }

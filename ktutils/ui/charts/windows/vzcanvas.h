@@ -70,6 +70,9 @@ public:
     /// The factors, at least 1, are only kept: the widgets always fill the canvas.
     void SetZoom(float zx, float zy);
     PointT<double> GetZoom() const { return zoom_; }
+    /// For drawings that must not be stretched: printed and exported ones then keep the proportions of that size. One
+    /// of nothing lets them fill the page again.
+    void KeepProportions(const wxSize& size) { proportions_ = {size.x, size.y}; }
     /// Painting is always buffered.
     void setDoubleBuffering(bool /*on*/) {}
     /// Nothing is painted any more.
@@ -138,6 +141,8 @@ private:
     void Release(vzPlotraneW& widget);
     void SetMaximised(vzPlotraneW* widget);
 
+    /// For DoPrint and DoExport.
+    static void PaintOnPaper(wxDC& dc, void* canvas, RectT<int>& target, bool mono);
     void PaintWidgets(wxDC& dc, const RectT<int>& target, bool mono, bool onScreen);
     void PaintMarks(wxDC& dc, const RectT<int>& target, bool onScreen);
     bool CanContinuePicture(const std::vector<Painted>& now) const;
@@ -156,6 +161,7 @@ private:
     vzPlotraneW* current_ = nullptr;
     vzPlotraneW* maximised_ = nullptr;
     PointT<double> zoom_{1, 1};
+    SizeT<int> proportions_;
     bool closing_ = false;
 
     wxBitmap picture_;
