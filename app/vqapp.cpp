@@ -29,6 +29,7 @@
 #include "ui/toolkit/guihooks.h"
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/scrollbars.h"
 #include "ui/toolkit/splashwindow.h"
 #include "ui/toolkit/tooltips.h"
 #include "ui/toolkit/wxtext.h"
@@ -64,6 +65,7 @@ bool VqApp::OnInit() {
     std::signal(SIGPIPE, SIG_IGN);
     InstallHooks(commandLine->port != 0);
     wxInitAllImageHandlers();
+    ktGiveScrollBarsRoom();
     ktPlaceTooltips();
     {
         const ktSplashWindow splash("IDB_vq_splash_screen", 0, 0);

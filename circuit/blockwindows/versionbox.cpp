@@ -49,11 +49,16 @@ double VqVersionBox::GetVersion() const {
 }
 
 void VqVersionBox::ShowVersion() {
-    if (node_) field_->ChangeValue(ToWx(VersionText(GetVersion())));
+    if (!node_) return;
+    field_->ChangeValue(ToWx(VersionText(GetVersion())));
+    field_->DiscardEdits();
 }
 
 void VqVersionBox::TakeEntry() {
-    if (field_->IsModified()) SetVersion();
+    if (field_->IsModified())
+        SetVersion();
+    else
+        ShowVersion();
 }
 
 void VqVersionBox::SetVersion() {

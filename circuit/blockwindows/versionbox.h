@@ -14,7 +14,7 @@ public:
 
     /// Puts the node's version into the field.
     void ShowVersion();
-    /// For typing that no "Set" has followed.
+    /// For typing that no "Set" has followed. Without any, shows what a script may have changed.
     void TakeEntry();
 
 private:

@@ -28,7 +28,9 @@ VqBBFrame::VqBBFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, p
     });
     Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
         event.Skip();
-        if (event.GetActive() || !getProjectNode()) return;
+        if (!getProjectNode()) return;
+        settings_->TakeEntries();
+        if (event.GetActive()) return;
         variables_->LeaveCell();
         ports_->LeaveCell();
     });

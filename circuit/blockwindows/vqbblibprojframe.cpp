@@ -25,6 +25,10 @@ VqBBLibProjFrame::VqBBLibProjFrame(ktNodeView* view, wxWindow* parent) : VqBBNod
     sizer->Add(version_, wxSizerFlags().Expand().DoubleBorder());
     panel->SetSizer(sizer);
     SetContent(panel);
+    Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
+        event.Skip();
+        if (getProjectNode()) version_->TakeEntry();
+    });
 }
 
 bool VqBBLibProjFrame::CommitEdit() {

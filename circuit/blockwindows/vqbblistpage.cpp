@@ -31,8 +31,8 @@ VqBBListPage::VqBBListPage(wxWindow* parent, VqBB& block, int listId)
     grid_->SetNameColumnWidth(FromDIP(kNameWidth));
 
     auto* columns = new wxBoxSizer(wxHORIZONTAL);
-    columns->Add(list_, wxSizerFlags().Expand().DoubleBorder(wxRIGHT));
-    columns->Add(grid_, wxSizerFlags(1).Expand());
+    columns->Add(list_, wxSizerFlags(1).Expand().DoubleBorder(wxRIGHT));
+    columns->Add(grid_, wxSizerFlags(2).Expand());
     auto* page = new wxBoxSizer(wxVERTICAL);
     page->Add(columns, wxSizerFlags(1).Expand().Border());
     SetSizer(page);

@@ -5,6 +5,8 @@
 #include <wx/sizer.h>
 #include <wx/textctrl.h>
 
+#include <algorithm>
+
 #include "common/errors/kterror.h"
 #include "common/process/ktrun.h"
 #include "ui/mainwindow/projectcommands.h"
@@ -18,11 +20,12 @@ wxIMPLEMENT_ABSTRACT_CLASS(VqBBNodeFrame, ktNodeFrame);
 
 namespace {
 
-/// The project does not know yet of what is being typed.
-bool IsTypingIn(const wxFrame& frame) {
-    wxWindow* focus = wxWindow::FindFocus();
-    const auto* field = dynamic_cast<const wxTextCtrl*>(focus);
-    return field && field->IsModified() && wxGetTopLevelParent(focus) == &frame;
+/// The project does not know yet of what was typed here.
+bool HoldsTyping(const wxWindow& window) {
+    const auto* field = dynamic_cast<const wxTextCtrl*>(&window);
+    if (field && field->IsModified() && field->IsShownOnScreen()) return true;
+    return std::ranges::any_of(window.GetChildren(),
+                               [](const wxWindow* child) { return !child->IsTopLevel() && HoldsTyping(*child); });
 }
 
 }  // namespace
@@ -61,7 +64,7 @@ void VqBBNodeFrame::SetContent(wxWindow* content) {
 bool VqBBNodeFrame::CanDo(int commandId) const {
     if (commandId == kIdClose) return true;
     const ktProject* project = getProjectNode() ? getProjectNode()->getRootProject() : nullptr;
-    return !running && project && (commandId == kIdSaveAs || project->getDirty() || IsTypingIn(*this));
+    return !running && project && (commandId == kIdSaveAs || project->getDirty() || HoldsTyping(*this));
 }
 
 void VqBBNodeFrame::OnFileCommand(wxCommandEvent& event) {

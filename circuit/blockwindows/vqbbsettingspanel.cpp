@@ -95,6 +95,7 @@ void VqBBSettingsPanel::ShowBlock() {
     Field(kIdToolPath).ChangeValue(ToWx(block->GetToolPicture().GetPath()));
     Field(kIdSizeZ).ChangeValue(ToWx(numtoA(block->GetSymbolSizeZ())));
     Field(kIdSizeX).ChangeValue(ToWx(numtoA(block->GetSymbolSizeX())));
+    for (const int field : {kIdSizeZ, kIdSizeX}) Field(field).DiscardEdits();
     toolPreview_->SetBitmap(block->GetToolPicture().GetBitmap(), 1);
     symbolPreview_->SetBitmap(block->GetObjectPicture().GetBitmap(), block->GetSymbolSizeZ() / block->GetSymbolSizeX());
     version_->ShowVersion();
@@ -110,14 +111,9 @@ void VqBBSettingsPanel::TakeEntries() {
 
 void VqBBSettingsPanel::OnCommand(wxCommandEvent& event) {
     if (running || !block_) return;
-    if (event.GetId() == kIdSelectSymbol || event.GetId() == kIdSelectTool) {
-        TakeEntries();
-        ChooseBitmap(event.GetId() == kIdSelectTool ? VqBBPicture::Kind::kTool : VqBBPicture::Kind::kSymbol);
-    } else {
-        SetSymbolSize(kIdSizeZ);
-        SetSymbolSize(kIdSizeX);
-        version_->TakeEntry();
-    }
+    TakeEntries();
+    if (event.GetId() == kIdSelectSymbol) ChooseBitmap(VqBBPicture::Kind::kSymbol);
+    if (event.GetId() == kIdSelectTool) ChooseBitmap(VqBBPicture::Kind::kTool);
     ShowBlock();
 }
 

@@ -44,7 +44,7 @@ public:
 
     /// Reads the block back into the controls and previews.
     void ShowBlock();
-    /// For typing that no "Set" has followed.
+    /// For typing that no "Set" has followed; then reads the block back.
     void TakeEntries();
 
 private:

@@ -3,6 +3,7 @@
 #include "common/errors/kterror.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/toolkit/theme.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/resultwindows/resultcharts.h"
 #include "wx/tdtw/resultwindows/resultcontrols.h"
@@ -10,6 +11,7 @@
 
 VqInspectZEltDlg::VqInspectZEltDlg(wxWindow* parent, const CLDevice& device, int section, double zFraction)
     : DDialog(parent, "IDD_EDXSEC"), device_(device), section_(section), zFraction_(zFraction) {
+    SetTitle(GetTitle() + ": " + ToWx(device.getSec(section)->name));
     DConnect(zFraction_, "IDC_ZFRAC", "%.7g");
     DConnect(plotLife_, "IDC_PLOTLIFE");
     FindChild("IDC_ACTIVELAYERS")->SetFont(ktFixedPitchFont());
@@ -19,7 +21,7 @@ VqInspectZEltDlg::VqInspectZEltDlg(wxWindow* parent, const CLDevice& device, int
 void VqInspectZEltDlg::SetData() {
     std::vector<KTString> rows;
     if (const std::optional<ZElt> zCell = device_.GetZEltStateAt(section_, zFraction_)) {
-        rows.push_back(ktFormat("%2s %8s %8s %8s %8s", "N", "x1", "x2", "y", "dy"));
+        rows.push_back(ktFormat("%-2s %8s %8s %8s %8s", "N", "x1", "x2", "y", "dy"));
         for (int i = 1; const ALDscr& layer : zCell->dscr.layers)
             rows.push_back(
                 ktFormat("%-2d %8.5g %8.5g %8.5g %8.5g", i++, layer.xStart, layer.xEnd, layer.y, layer.thickness));

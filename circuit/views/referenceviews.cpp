@@ -8,6 +8,7 @@
 #include "circuit/blocks/vqbbref.h"
 #include "circuit/blocks/vqdeviceref.h"
 #include "circuit/document/vqdevice.h"
+#include "circuit/elements/vqport.h"
 #include "circuit/sheets/referencesheets.h"
 #include "circuit/views/circuitwatch.h"
 #include "circuit/views/symbolpainter.h"
@@ -15,6 +16,7 @@
 #include "editor/frame/editorcommands.h"
 #include "editor/views/uiobjectfactory.h"
 #include "ui/canvas/drawoptions.h"
+#include "ui/toolkit/wxtext.h"
 
 VQ_IMPLEMENT_VIEW(VqDeviceRef, uiVqSection)
 VQ_IMPLEMENT_VIEW(VqBBRef, uiVqElement)
@@ -81,6 +83,22 @@ void uiVqDeviceRef::AddContextMenuItems(wxMenu& menu) {
 }
 
 // uiVqBBRef
+
+void uiVqBBRef::Draw(uiDrawOptions& options) {
+    uiVqElement::Draw(options);
+    if (GetEditorFrame() && GetWatch()) DrawName(options);
+}
+
+/// Of a block without a picture, if there is room between its ports.
+void uiVqBBRef::DrawName(uiDrawOptions& options) const {
+    const VqBB* block = static_cast<const VqBBRef&>(GetElement()).GetBB();
+    if (!block || block->GetObjectPicture().GetBitmap()) return;
+    const RectT<double> box = ktGetPlacedRect(GetSymbolRect(), GetElement().GetPlacement());
+    const double room = NewPainter(options).ToPixels(box.Width() - 6 * VqPort::kHitRadius);
+    if (GetWatch()->GetTextSize(block->getName()).x > room) return;
+    options.getDC()->SetTextForeground(VqColours::kWhite);
+    options.UCS_DrawText(ToWx(block->getName()), box.getCentre(), true);
+}
 
 void uiVqBBRef::DrawSymbol(VqSymbolPainter& painter) {
     const auto& reference = static_cast<const VqBBRef&>(GetElement());

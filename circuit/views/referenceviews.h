@@ -15,9 +15,10 @@ class uiVqDeviceRef : public uiVqSection {
     void AddContextMenuItems(wxMenu& menu) override;
 };
 
-/// A box with the picture of its building block.
+/// A box with the picture of its building block, or else its name.
 class uiVqBBRef : public uiVqElement {
     VQ_DECLARE_VIEW(uiVqBBRef)
+    void Draw(uiDrawOptions& options) override;
     void AddContextMenuItems(wxMenu& menu) override;
 
 protected:
@@ -26,5 +27,6 @@ protected:
     void OnEdited() override;
 
 private:
+    void DrawName(uiDrawOptions& options) const;
     void DrawPicture(VqSymbolPainter& painter, const wxBitmap& picture) const;
 };

@@ -17,7 +17,6 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktEditorFrame, ktNodeFrame);
 
 namespace {
 
-constexpr int kDependentFrameOffset = 100;
 constexpr int kGapAboveBottomPanel = 2;
 
 void ClosePrintPreviews(wxWindow& frame) {
@@ -147,8 +146,7 @@ void ktEditorFrame::AdoptDependentFrame(ktEditorFrame& frame, ktDevice& device) 
     frame.UpdateTitle();
     frame.BuildFrame();
     MakeRoomForHints(frame);
-    frame.Move(GetPosition() + FromDIP(wxPoint(kDependentFrameOffset, kDependentFrameOffset)));
-    ktCheckWindowOnScreen(&frame);
+    ktPlaceBeside(frame, *this);
     frame.Show();
     frame.ZoomToFit();
 }

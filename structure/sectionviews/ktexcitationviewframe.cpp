@@ -11,6 +11,7 @@
 #include "structure/sectionviews/uidesignsection.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
+#include "ui/toolkit/placement.h"
 #include "ui/toolkit/windowowner.h"
 
 namespace {
@@ -69,7 +70,7 @@ ktExcitationViewFrame::ktExcitationViewFrame(wxFrame& plan, ktProfileExcitor& ex
     wxSize size = uiGetSectionAreaSize(std::abs(plane.Width()), std::abs(plane.Height())) + kTrimmings;
     size.IncTo(kLeastSize);
     SetClientSize(FromDIP(size));
-    CentreOnParent();
+    ktPlaceBeside(*this, plan);
 
     const auto toggle = [this](wxCommandEvent&) { ToggleMaterials(); };
     const auto label = [](wxUpdateUIEvent& event) {

@@ -31,8 +31,11 @@ inline std::vector<std::string> TextsOf(const vzPlotraneW& chart) {
     return texts;
 }
 
-inline wxImage Painted(vzPlotraneW& chart, int width = 800, int height = 600, bool onScreen = false) {
-    wxBitmap bitmap(width, height, 24);
+/// `density` is the screen's scale: so many pixels make one of the width.
+inline wxImage Painted(vzPlotraneW& chart, int width = 800, int height = 600, bool onScreen = false,
+                       double density = 1) {
+    wxBitmap bitmap;
+    bitmap.CreateWithDIPSize(wxSize(width, height), density, 24);
     {
         wxMemoryDC dc(bitmap);
         dc.SetBackground(*wxWHITE_BRUSH);

@@ -122,6 +122,19 @@ TEST_F(ChartReplay, TextIsNotStretchedAndIgnoresTheErrorFlag) {
     vzTakeQueuedErrors();
 }
 
+TEST_F(ChartReplay, ADenseScreenShowsTheSameLettersAndLinesWithMorePixels) {
+    vzPlotraneW letters, line;
+    letters.OutTextXY(1000, 3000, "HEH");
+    line.MoveTo(1000, 3000);
+    line.LineTo(7000, 3000);
+    for (vzPlotraneW* chart : {&letters, &line}) {
+        const wxRect usual = InkOf(Painted(*chart, 1600, 1200, true));
+        const wxRect dense = InkOf(Painted(*chart, 1600, 1200, true, 2));
+        EXPECT_NEAR(dense.width, 2 * usual.width, 2);
+        EXPECT_NEAR(dense.height, 2 * usual.height, chart == &line ? 0 : 2);
+    }
+}
+
 TEST_F(ChartReplay, CellsAndTextFollowAMirroredPlane) {
     struct MirroredChart : vzPlotraneW {
         MirroredChart() { plane_ = {.on = true, .origin{8000, 0}, .across{-1, 0}, .down{0, 0.5}}; }

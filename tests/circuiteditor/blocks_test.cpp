@@ -65,6 +65,13 @@ wxTextCtrl& FieldOf(wxWindow& window, int id) {
     return dynamic_cast<wxTextCtrl&>(*window.FindWindow(id));
 }
 
+/// As from the keyboard: the field counts as modified.
+void Type(wxTextCtrl& field, const char* text) {
+    field.SetFocus();
+    field.Clear();
+    field.WriteText(text);
+}
+
 double SectionLengthIn(const VqEditorFrame& frame) {
     return frame.GetCircuit()->GetAll<VqWGSection>().at(0)->length;
 }
@@ -99,8 +106,8 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
     Click(*frame.FindWindow(VqBBSettingsPanel::kIdSelectSymbol));
     EXPECT_TRUE(At<VqBB>("b").GetObjectPicture().GetBitmap());
 
-    FieldOf(frame, VqBBSettingsPanel::kIdSizeZ).SetValue("0.1");
-    FieldOf(frame, VqBBSettingsPanel::kIdSizeX).SetValue("0.75");
+    Type(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ), "0.1");
+    Type(FieldOf(frame, VqBBSettingsPanel::kIdSizeX), "0.75");
     Click(*frame.FindWindow(VqBBSettingsPanel::kIdSetSizes));
     EXPECT_TRUE(WaitFor([&] { return !boxes.texts.empty(); }));
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("SymbolSizeZ was too small")));
@@ -111,17 +118,15 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
     // What was typed last is kept without "Set", and what a script did meanwhile stays.
     Do("b.setsymbolsizex(2); lib.savetofile()");
     EXPECT_FALSE(IsEnabled(frame, VqBBFrame::kIdSave));
-    const auto type = [](wxTextCtrl& field, const char* text) {
-        field.SetFocus();
-        field.Clear();
-        field.WriteText(text);
-    };
-    type(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ), "3");
-    EXPECT_TRUE(WaitFor([&] { return IsEnabled(frame, VqBBFrame::kIdSave); }));
-    type(FieldOf(frame, VqBBSettingsPanel::kIdVersion), "1.2");
-    frame.Close();
+    Type(FieldOf(frame, VqBBSettingsPanel::kIdSizeZ), "3");
+    FieldOf(frame, VqBBSettingsPanel::kIdSizeX).SetFocus();
+    EXPECT_TRUE(IsEnabled(frame, VqBBFrame::kIdSave));
     const VqBB& block = At<VqBB>("b");
-    EXPECT_EQ(block.GetSymbolSizeZ(), 3);
+    wxActivateEvent leaving(wxEVT_ACTIVATE, false);
+    frame.ProcessWindowEvent(leaving);
+    EXPECT_EQ(block.GetSymbolSizeZ(), 3) << "the main window could not save it";
+    Type(FieldOf(frame, VqBBSettingsPanel::kIdVersion), "1.2");
+    frame.Close();
     EXPECT_EQ(block.GetSymbolSizeX(), 2);
     EXPECT_EQ(block.GetVersion(), 1.2);
 }

@@ -117,6 +117,22 @@ TEST_F(CircuitSymbols, AtEveryZoomAViewDrawsSomethingAndOnlyWhereItSaysItDoes) {
     EXPECT_EQ(ColourAt(Drawn(ViewOf(1)), {3.5, 0}), VqColours::kGuide);
 }
 
+TEST_F(CircuitSymbols, ABlockWithoutAPictureShowsItsNameWhereThereIsRoom) {
+    DrawBlock();
+    UseLibrary();
+    Do("d.addbbref(1,4,0,1)");
+    const auto showsText = [&](double scale) {
+        LookAt({4, 0}, scale);
+        const wxImage image = Drawn(ViewOf(1));
+        const auto [x, y] = Canvas().ToDev(4, 0);
+        std::set<int> shades;
+        for (int dx = -20; dx <= 20; ++dx) shades.insert(image.GetGreen(x + dx, y));
+        return shades.size() > 1;
+    };
+    EXPECT_TRUE(showsText(150));
+    EXPECT_FALSE(showsText(40));
+}
+
 TEST_F(CircuitSymbols, AClickFindsWhatIsDrawnThere) {
     Do("d.addgainwgsection(1,2,0); d.addgainwgsection(1,5,0); d.addlink(1,1,2,2,1); d.addwire(1,1,1,2,1);"
        "d.addmonitor(1,2,2); d.addoptosource(1,1,1)");

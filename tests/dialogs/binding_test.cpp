@@ -22,7 +22,8 @@ const char* FormLayout() {
         {Control("wxStaticText", "LABEL", "<label>_Length:</label>"), Control("wxTextCtrl", "FIELD"),
          Box("wxHORIZONTAL", {Control("wxTextCtrl", "RVALUE"), Control("wxTextCtrl", "VALUE")}, "wxStaticBoxSizer"),
          Control("wxTextCtrl", "2100"), Control("wxTextCtrl", "FIXED", "<style>wxTE_READONLY</style>"),
-         Control("wxRadioBox", "RADIO", kThreeItems), Control("wxChoice", "CHOICE", kThreeItems),
+         Control("wxTextCtrl", "RESULT", "<style>wxTE_READONLY</style>"), Control("wxRadioBox", "RADIO", kThreeItems),
+         Control("wxChoice", "CHOICE", kThreeItems),
          Box("wxHORIZONTAL", {Control("wxRadioButton", "FIRST", "<style>wxRB_GROUP</style>"),
                               Control("wxRadioButton", "SECOND"), Control("wxCheckBox", "CHECK")}),
          Control("wxSlider", "SLIDER"),
@@ -134,7 +135,9 @@ TEST_F(BoundDialog, TextsLabelsAndFlags) {
     EXPECT_EQ(Child(dialog, "VALUE").GetValue(), ToWx("1 µm"));
     EXPECT_EQ(Child<wxStaticText>(dialog, "LABEL").GetLabelText(), "R & D");
     EXPECT_EQ(Child<wxChoice>(dialog, "CHOICE").GetStringSelection(), "TM");
-    EXPECT_EQ(Child(dialog, "FIXED").GetBackgroundColour(), ktReadOnlyFieldColour());
+    dialog.SetDlgItemText("RESULT", "42");
+    for (const char* field : {"FIXED", "RESULT"})
+        EXPECT_EQ(Child(dialog, field).GetBackgroundColour(), ktReadOnlyFieldColour());
     EXPECT_FALSE(dialog.FindChild("GO")->IsEnabled());
 
     Type("FIELD", "1234µm");

@@ -91,6 +91,22 @@ TEST_F(NodeCommands, CutAndPasteReorderAndMoveNodes) {
     EXPECT_EQ(Outline(), "P(b(a(inner)) v a(inner) c(inner))");
 }
 
+TEST_F(NodeCommands, PasteAsksForAnotherNameThanThatOfANodeThatCouldNotBeLoaded) {
+    FBuff file("begin <lost(1.0)> \"a\"\nend\n");
+    TextBlock lost;
+    ASSERT_TRUE(lost.LoadBlock(file));
+    At("P/b")->KeepUnreadBlock(lost);
+
+    Select("P/a");
+    Choose(wxID_COPY);
+    Select("P/b");
+    user.Types("a");
+    user.Types("a 3");
+    Choose(wxID_PASTE);
+    EXPECT_THAT(user.proposals, ElementsAre("a 2", "a 2"));
+    EXPECT_EQ(Outline(), "P(a(inner) b(a 3(inner)) v)");
+}
+
 TEST_F(NodeCommands, PasteTakesNameAndContentFromTheSystemClipboard) {
     Select("P/a");
     Choose(wxID_COPY);

@@ -25,8 +25,11 @@ TEST_F(NodeViews, TheWindowFollowsItsNodeAndReopensAsItWasLeft) {
     EXPECT_EQ(window->GetTitle(), "Sheet: ring");
 
     ASSERT_TRUE(ShowAndActivate(*window));
+    // Where the window manager first put it depends on the windows that came before.
+    const wxPoint before = window->ClientToScreen(wxPoint());
     window->SetSize(200, 150, 420, 260);
-    ASSERT_TRUE(WaitFor([&] { return window->ClientToScreen(wxPoint()).x >= 200 && window->GetPosition().x == 200; }));
+    ASSERT_TRUE(WaitFor(
+        [&] { return window->ClientToScreen(wxPoint()) != before && window->GetPosition() == wxPoint(200, 150); }));
     const wxRect place(window->ClientToScreen(wxPoint()), window->GetClientSize());
     window->Close();
     ASSERT_TRUE(WaitFor([&] { return !window; }));

@@ -113,6 +113,21 @@ TEST(Placement, ADialogIsPulledOntoTheDesktopAndStaysThereWhenShown) {
     EXPECT_TRUE(WaitFor([&] { return dialog.GetPosition() == wxPoint(0, 120); }));
 }
 
+TEST(Placement, WindowsOfAPlanHideNeitherThatNorEachOther) {
+    const wxRect desktop = wxGetClientDisplayRect();
+    wxFrame plan(nullptr, wxID_ANY, "", {desktop.width / 2 - 250, desktop.height / 2 - 250}, wxSize(500, 400));
+    ASSERT_TRUE(ShowAndActivate(plan));
+    std::vector<wxRect> taken{plan.GetRect()};
+    for (int i = 0; i < 3; ++i) {
+        auto* section = new wxFrame(&plan, wxID_ANY, "", wxDefaultPosition, wxSize(500, 240));
+        ktPlaceBeside(*section, plan);
+        ASSERT_TRUE(ShowAndActivate(*section));
+        for (const wxRect& other : taken) EXPECT_FALSE(section->GetRect().Intersects(other)) << i;
+        EXPECT_TRUE(desktop.Contains(section->GetRect())) << i;
+        taken.push_back(section->GetRect());
+    }
+}
+
 TEST(SaveDialog, AppendsTheExtensionBeforeAskingToReplace) {
     const ScratchFolder folder;
     folder.Write("mode1.bmf", "");

@@ -1,5 +1,6 @@
 #include "ui/application/ktapp.h"
 
+#include <gtk/gtk.h>
 #include <wx/clipbrd.h>
 #include <wx/html/helpctrl.h>
 
@@ -83,6 +84,11 @@ void ktApp::setScriptManager(std::unique_ptr<ktScriptManager> manager) {
 wxHtmlHelpController& ktApp::getHelpController() {
     if (!helpController_) helpController_ = std::make_unique<wxHtmlHelpController>();
     return *helpController_;
+}
+
+void ktApp::setFrameIcon(const wxIcon& icon) {
+    frameIcon_ = icon;
+    gtk_window_set_default_icon(icon.GetPixbuf());
 }
 
 void ktApp::AddIcon(const KTString& name, const wxIcon& icon) {

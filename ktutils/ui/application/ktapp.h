@@ -163,7 +163,8 @@ public:
     int FindIconIndex(const KTString& name) const;
     wxImageList* getSmallIconList() { return &smallIcons_; }
     const wxIcon& getFrameIcon() const { return frameIcon_; }
-    void setFrameIcon(const wxIcon& icon) { frameIcon_ = icon; }
+    /// For all windows that have none of their own.
+    void setFrameIcon(const wxIcon& icon);
     const wxBitmap& getMainLogoBitmap() const { return mainLogo_; }
     void setMainLogoBitmap(const wxBitmap& logo) { mainLogo_ = logo; }
     wxHtmlHelpController& getHelpController();

@@ -134,6 +134,8 @@ void uiCanvas::NoteRightClick(const uiObjRef& object, const wxPoint& point) {
 
 void uiCanvas::RunMenu(wxMenu* menu) {
     if (!menu) return;
+    const bool hasTitle = !menu->GetTitle().empty() && menu->GetMenuItemCount() > 0;
+    if (hasTitle) menu->FindItemByPosition(0)->Enable(false);  // else it looks like a command
     if (lastRightClick.object) mspLastRightClickObject = lastRightClick.object;
     const bool outer = std::exchange(msInRightClickMenu, true);
     PopupMenu(menu, popupPoint);

@@ -36,6 +36,11 @@ wxWindow& RequireChild(wxWindow* parent, const DControlRef& control) {
     DDFatal("Window " + (control.name.empty() ? "with ID " + std::to_string(control.id) : control.name) + " not found");
 }
 
+bool IsReadOnlyField(const wxWindow& control) {
+    const auto* field = dynamic_cast<const wxTextCtrl*>(&control);
+    return field && !field->IsEditable();
+}
+
 /// The user cannot be asked to mend what is hidden or disabled.
 bool IsWithinReach(const wxWindow* control, const wxWindow* owner) {
     for (; control != owner; control = control->GetParent())
@@ -154,8 +159,7 @@ bool DDialogB::CheckEntries() {
 }
 
 wxColour DDialogB::FieldColour(const DDparm& binding, const wxWindow& control) const {
-    const auto* field = dynamic_cast<const wxTextCtrl*>(&control);
-    if (field && !field->IsEditable() && greyReadOnly_) return ktReadOnlyFieldColour();
+    if (greyReadOnly_ && IsReadOnlyField(control)) return ktReadOnlyFieldColour();
     if (binding.TakesExpression() && dynamic_cast<const wxTextEntry*>(&control)) return ktExpressionFieldColour();
     return {};
 }
@@ -196,6 +200,7 @@ bool DDialogB::SetDlgItemText(const DControlRef& control, const char* text) {
     wxON_BLOCK_EXIT_SET(settingControls_, settingControls_);
     settingControls_ = true;
     wxWindow* found = FindChild(control);
+    if (found && greyReadOnly_ && IsReadOnlyField(*found)) found->SetBackgroundColour(ktReadOnlyFieldColour());
     return found && SetControlText(*found, TextView(text));
 }
 

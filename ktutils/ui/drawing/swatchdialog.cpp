@@ -1,6 +1,7 @@
 #include "ui/drawing/swatchdialog.h"
 
 #include <wx/dcclient.h>
+#include <wx/graphics.h>
 #include <wx/settings.h>
 
 #include <algorithm>
@@ -32,7 +33,9 @@ void ktSwatch::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
     const wxRect sample = GetClientRect().Deflate(kMargin);
     dc.SetPen(*wxTRANSPARENT_PEN);
+    dc.GetGraphicsContext()->EnableOffset(false);  // else samples stick out of their frames on a dense screen
     DrawSample(dc, sample);
+    dc.GetGraphicsContext()->EnableOffset(true);
 
     dc.SetBrush(*wxTRANSPARENT_BRUSH);
     dc.SetPen(wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT));

@@ -39,6 +39,7 @@ int wxPropCellStringViewableHandler::GetWidth(const wxPropCellValue& value, wxDC
 wxControl* wxPropCellStringHandler::GetEditor(const wxPropCellValue& value, wxPropEditor* grid) {
     if (!field_) field_ = new wxTextCtrl(grid, wxID_ANY, "", wxDefaultPosition, wxDefaultSize, wxTE_PROCESS_ENTER);
     field_->ChangeValue(GetValueText(value));
+    field_->DiscardEdits();
     field_->SelectAll();
     loadedText_ = field_->GetValue();
     return field_;

@@ -292,6 +292,7 @@ void wxNewSashLayoutWindow::OnMotion(wxMouseEvent& event) {
 
 void wxNewSashLayoutWindow::OnLeftUp(wxMouseEvent& event) {
     const Gesture ended = gesture_;
+    if (ended == Gesture::kResizing) ResizeTo(GetPosition() + event.GetPosition());  // the last motion may be missing
     EndGesture();
     if (ended == Gesture::kPressingBox && IsOnBox(event.GetPosition())) {
         Hide();

@@ -220,9 +220,14 @@ void ktTreeViewManager::OnPaste(wxCommandEvent& /*event*/) {
     TextBlock block;
     if (!node || !node->CanEnPaste() || !ktGetBlockFromLocalClipboard(block)) return;
 
-    const KTString name = NameForPasted(node, block.getName());
-    if (name.Empty()) return;
-    RunOnNode(node.get(), ".paste(" + InsertCtlChars(name) + ")");
+    KTString name = NameForPasted(node, block.getName());
+    while (node && !name.Empty()) {
+        RunOnNode(node.get(), ".paste(" + InsertCtlChars(name) + ")");
+        // Nodes that could not be loaded keep their names too.
+        if (!node || error.code != kErrorNotAProject) break;
+        name = AskForText(KTString(error.chars(true)) + "Please enter a unique name.", kNewNodeCaption,
+                          FreeNameLike(*node.get(), name));
+    }
     error.display();
 }
 

@@ -34,6 +34,7 @@ wxIMPLEMENT_ABSTRACT_CLASS(ktVariablesFrame, ktNodeFrame);
 namespace {
 
 constexpr int kNameWidth = 120;
+constexpr int kMostNameWidth = 200;
 constexpr int kExpressionWidth = 200;
 constexpr int kValueWidth = 224;
 constexpr int kLeastGridHeight = 150;
@@ -160,8 +161,6 @@ void ktVariablesFrame::InitToolBar() {
 
 void ktVariablesFrame::InitPropertyEditor() {
     panel_ = new PropertyEditorPnl(this, 0, 0, true);
-    panel_->SetNameColumnWidth(FromDIP(kNameWidth));
-    panel_->SetValueColumnWidth(FromDIP(kExpressionWidth));
     panel_->SetUnitsColumnWidth(FromDIP(kValueWidth));
     UpdatePropertyEditor();
 
@@ -251,6 +250,7 @@ void ktVariablesFrame::UpdatePropertyEditor() {
         row->SetTakesExpression(true);
         panel_->GetGrid().SetRowTooltip(row, ToWx(FaultOf(*variable)));
     }
+    FitNameColumn();
     panel_->Execute();
 
     if (const int moved = IndexOf(std::exchange(movedVariable_, nullptr)); moved > 0)
@@ -258,6 +258,17 @@ void ktVariablesFrame::UpdatePropertyEditor() {
     else
         Select(selected);
     if (wasEditing) panel_->GetGrid().StartEdit();
+}
+
+/// Long names take their room from the expressions.
+void ktVariablesFrame::FitNameColumn() {
+    constexpr int kPadding = 12;
+    int width = FromDIP(kNameWidth);
+    for (const ShownVariable& row : shown_)
+        width = std::max(width, panel_->GetGrid().GetTextExtent(ToWx(row.variable->GetName())).x + FromDIP(kPadding));
+    width = std::min(width, FromDIP(kMostNameWidth));
+    panel_->SetNameColumnWidth(width);
+    panel_->SetValueColumnWidth(FromDIP(kNameWidth + kExpressionWidth) - width);
 }
 
 void ktVariablesFrame::HandleVariableChanged() {

@@ -47,6 +47,7 @@ public:
 
     /// Makes the rows anew; the selected variable stays selected.
     void UpdatePropertyEditor();
+    void FitNameColumn();
     /// Brings the expressions and values of the rows up to date.
     void HandleVariableChanged();
 

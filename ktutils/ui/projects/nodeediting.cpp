@@ -70,6 +70,7 @@ bool ktProjectNode::IsFreeChildName(const KTString& name) const {
     if (!FindChild(name) && !isKept) return true;
     error.set("name \"%s\" is already in use%s.\n", Excerpt(name).Chars(),
               isKept ? " by a node that could not be loaded" : "");
+    error.code = kErrorNotAProject;  // as for every refused name: whoever has asked for it may ask for another
     return false;
 }
 

@@ -52,7 +52,6 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
     Bind(wxEVT_KEY_DOWN, &KtCommandInputCtrl::OnKeyDown, this);
     Bind(wxEVT_CHAR, &KtCommandInputCtrl::OnChar, this);
     Bind(wxEVT_TEXT_PASTE, &KtCommandInputCtrl::OnPaste, this);
-    ktKeepScrollBarsClear(*this);
     ktDrawTextAfresh(*this);
     outputTimer_.Bind(wxEVT_TIMER, &KtCommandInputCtrl::OnOutputTimer, this);
     ApplyFont();

@@ -39,10 +39,6 @@ void ktPadText(wxTextCtrl& control) {
                  "bottom-margin", kPadding, nullptr);
 }
 
-void ktKeepScrollBarsClear(wxTextCtrl& control) {
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(control.GetHandle()), FALSE);
-}
-
 void ktScrollToLineStarts(wxTextCtrl& control) {
     gtk_adjustment_set_value(gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(control.GetHandle())), 0);
 }

@@ -14,9 +14,6 @@ void ktRemoveTextStyles(wxTextCtrl& control);
 /// Keeps the text clear of the control's edges.
 void ktPadText(wxTextCtrl& control);
 
-/// Gives the scroll bars room of their own, where they cover no text.
-void ktKeepScrollBarsClear(wxTextCtrl& control);
-
 void ktScrollToLineStarts(wxTextCtrl& control);
 
 /// Has every change and every scrolling draw all that is in sight. By itself, the control keeps a picture of its text,

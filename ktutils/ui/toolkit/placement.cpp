@@ -6,6 +6,7 @@
 #include <wx/toplevel.h>
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -16,7 +17,7 @@ wxRect UsableAreaAround(const wxPoint& corner) {
 }
 
 int PulledInside(int start, int length, int areaStart, int areaLength) {
-    return start < areaStart ? areaStart : std::min(start, areaStart + areaLength - length);
+    return std::max(std::min(start, areaStart + areaLength - length), areaStart);
 }
 
 /// GTK centres a dialog when it is shown, unless it is told that the user chose the position.
@@ -46,6 +47,31 @@ void ktPlaceDialog(wxTopLevelWindow& window, const wxPoint& position) {
     }
     window.Move(position);
     ktCheckWindowOnScreen(&window);
+}
+
+void ktPlaceBeside(wxTopLevelWindow& window, const wxWindow& owner) {
+    const int titleAndBorders = owner.FromDIP(30);  // the desktop adds them when it shows the window
+    const wxRect beside = owner.GetRect(), area = UsableAreaAround(beside.GetTopLeft());
+    std::vector<wxRect> occupied{beside, beside};  // the owner counts double
+    for (const wxWindow* other : owner.GetChildren())
+        if (other->IsTopLevel() && other->IsShown() && other != &window) occupied.push_back(other->GetRect());
+
+    const wxSize size = window.GetSize() + wxSize(0, titleAndBorders);
+    const auto hiddenArea = [&](const wxPoint& position) {
+        double hidden = 0;
+        for (const wxRect& other : occupied) {
+            const wxRect common = other.Intersect({position, size});
+            hidden += 1.0 * common.width * common.height;
+        }
+        return hidden;
+    };
+    const int right = beside.GetRight() + 1, below = beside.GetBottom() + 1;
+    std::vector<wxPoint> places{{right, beside.y},    {beside.x, below},  {beside.x - size.x, beside.y},
+                                {right, below},       area.GetTopRight(), area.GetBottomRight(),
+                                area.GetBottomLeft(), area.GetTopLeft()};
+    for (wxPoint& place : places)
+        place = {PulledInside(place.x, size.x, area.x, area.width), PulledInside(place.y, size.y, area.y, area.height)};
+    window.Move(*std::ranges::min_element(places, {}, hiddenArea));
 }
 
 void ktGrowToFit(wxWindow& changed) {

@@ -129,7 +129,7 @@ void TDPanel::ShowState() {
 void TDPanel::ShowProgress() {
     const TDRunData& run = Calculator().runData;
     const bool hasTime = run.status != RunStatus::none && run.doneStep > 0;
-    SetDlgItemText("IDC_ELAPSEDTIME", hasTime ? ktFormat("%.4gns", run.tt[run.doneStep]) : KTString(""));
+    SetDlgItemText("IDC_ELAPSEDTIME", hasTime ? ktFormat("%.4g ns", run.tt[run.doneStep]) : KTString(""));
     const double range = run.dt > 0 ? run.lambda0 * run.lambda0 / (physics::kLightSpeed * run.dt) * 1e6 : 0;  // nm
     SetDlgItemText("IDC_CALCSTEP", ktFormat("%.7g", run.dt * 1e3));
     SetDlgItemText("IDC_LAMRANGE", ktFormat("%.7g", range));

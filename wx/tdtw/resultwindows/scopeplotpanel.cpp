@@ -118,7 +118,7 @@ ScopePlotPanel::ScopePlotPanel(wxWindow* parent)
     wxMenu& menu = background_.getMenu();
     menu.Append(kExportId, "&Export");
     menu.Append(kPrintId, "&Print");
-    menu.Append(kPrintSetupId, "&Print setup");
+    menu.Append(kPrintSetupId, "&Print setup")->Enable(false);
     Bind(wxEVT_MENU, &ScopePlotPanel::OnMenu, this, kExportId, kPrintSetupId);
     setBackgroundUICClass(background_);
     setRulerPosition(kRulerBottom, kRulerLeft);

@@ -67,6 +67,13 @@ wgRIXView::wgRIXView(wxFrame* owner, wgRixPreviewSettings& settings)
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);
     SetIcons(owner->GetIcons());
     canvas_->InsertWidget(chart_, true, 0, 0, 1, 1);
+    chart_->SetTrueToScale(true);
+    canvas_->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
+        event.Skip();
+        CallAfter([this] {
+            if (chart_->HasData()) chart_->CmPlot(1, kvzPlotAsConfigured, true);
+        });
+    });
 
     auto* centring = new wxGridSizer(1);
     centring->Add(message_, wxSizerFlags().Centre());

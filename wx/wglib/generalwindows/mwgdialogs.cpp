@@ -45,13 +45,6 @@ private:
     KTString textAtStart_;
 };
 
-KTString MaterialColumns(const MWGShape& shape) {
-    const double index = shape.nr.xx, loss = shape.alphaCM.xx;
-    if (!shape.material.Empty()) return ktFormat("%-19s %d", shape.GetMaterialText().Chars(), shape.cfseg);
-    if (shape.IsIsotropic()) return ktFormat("%-9.14g %-9.14g %d", index, loss, shape.cfseg);
-    return ktFormat("[xx:%-10.14g ...] %d", index, shape.cfseg);
-}
-
 class MWGEditDlg : public ListEditorDlg {
 public:
     MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& materialFile);
@@ -89,7 +82,7 @@ MWGEditDlg::MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& 
     : ListEditorDlg(parent, "IDD_EDITMWG"), working_(working) {
     SetNameSpace(guide_.GetNameSpace());
     FindChild("IDC_DATALIST")->SetFont(ktFixedPitchFont());
-    SetDlgItemText("IDC_MATFILE", materialFile);
+    wgShowMaterialFile(*this, materialFile);
     DConnect(guide_.width, "IDC_WIDTH");
     DConnect(guide_.height, "IDC_HEIGHT");
     DConnect(temperature_, "IDC_TSUB");
@@ -106,8 +99,9 @@ MWGEditDlg::MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& 
 
 void MWGEditDlg::SetupWindow() {
     ListEditorDlg::SetupWindow();
+    if (guide_.shapes.empty()) return;
     const auto selected = std::ranges::find_if(guide_.shapes, [](const auto& shape) { return shape->selected; });
-    SetListSelection(selected == guide_.shapes.end() ? 0 : std::distance(guide_.shapes.begin(), selected) + 1);
+    SetListSelection(selected == guide_.shapes.end() ? 1 : std::distance(guide_.shapes.begin(), selected) + 1);
 }
 
 void MWGEditDlg::GetData() {
@@ -146,7 +140,7 @@ void MWGEditDlg::OnGetSelectionString(KTString& text) {
         shape.GetSize(width, height);
         text += ktFormat("w=%-7.4g h=%-7.4g ", width, height);
     }
-    text += MaterialColumns(shape);
+    text += wgMaterialColumns(shape);
 }
 
 bool MWGEditDlg::OnDeleteElt(int index) {

@@ -1,13 +1,43 @@
 #include "wx/wglib/panels/layereditor.h"
 
+#include <wx/textctrl.h>
+
 #include "common/containers/list.h"
 #include "common/errors/kterror.h"
 #include "ui/toolkit/theme.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/wglib/panels/wgpanels.h"
+
+namespace {
+
+/// With fewer digits where it would be wider than its column.
+KTString ColumnText(double value) {
+    constexpr int kWidth = 9, kMostDigits = 14;
+    KTString text = ktFormat("%-*.*g", kWidth, kMostDigits, value);
+    for (int digits = kMostDigits; text.Length() > kWidth && --digits > 0;)
+        text = ktFormat("%-*.*g", kWidth, digits, value);
+    return text;
+}
+
+}  // namespace
 
 void wgAlignListColumns(DDialogB& dialog) {
     for (const char* control : {"IDC_DATALIST", "IDC_LISTHEADING"})
         dialog.FindChild(control)->SetFont(ktFixedPitchFont());
+}
+
+KTString wgMaterialColumns(const wgRegion& region) {
+    if (!region.material.Empty()) return ktFormat("%-19s %d", region.GetMaterialText().Chars(), region.cfseg);
+    const KTString index = ColumnText(region.nr.xx), loss = ColumnText(region.alphaCM.xx);
+    if (region.IsIsotropic()) return ktFormat("%s %s %d", index.Chars(), loss.Chars(), region.cfseg);
+    return ktFormat("[xx:%s  ...] %d", index.Chars(), region.cfseg);
+}
+
+void wgShowMaterialFile(DDialogB& dialog, const KTString& file) {
+    auto& field = dynamic_cast<wxTextCtrl&>(*dialog.FindChild("IDC_MATFILE"));
+    field.ChangeValue(ToWx(file));
+    field.SetInsertionPointEnd();
+    if (file.Length()) field.SetToolTip(ToWx(file));
 }
 
 void wgRenewEditedRow(ListEditorDlg& dialog, const wxWindow& control) {
@@ -31,7 +61,7 @@ wgLayerEditorDlg::wgLayerEditorDlg(wxWindow* parent, const Form& form, List<wgLa
       shownTemperature_(wgShownTemperature(temperature, nameSpace)) {
     SetNameSpace(nameSpace);
     wgAlignListColumns(*this);
-    SetDlgItemText("IDC_MATFILE", materials.file);
+    wgShowMaterialFile(*this, materials.file);
     DConnect(shownTemperature_, "IDC_TSUB");
 
     sizePanel_->DConnect(selection_.size, "IDC_WIDTH");
@@ -55,14 +85,7 @@ void wgLayerEditorDlg::ShowTotalSize() {
 }
 
 void wgLayerEditorDlg::OnGetSelectionString(KTString& text) {
-    const wgLayer& layer = selection_;
-    const double size = layer.size, index = layer.nr.xx, loss = layer.alphaCM.xx;
-    if (!layer.material.Empty())
-        text = ktFormat("%-9.14g %-19s %d", size, layer.GetMaterialText().Chars(), layer.cfseg);
-    else if (layer.IsIsotropic())
-        text = ktFormat("%-9.14g %-9.14g %-9.14g %d", size, index, loss, layer.cfseg);
-    else
-        text = ktFormat("%-9.14g [xx:%-10.14g ...] %d", size, index, layer.cfseg);
+    text = ColumnText(selection_.size) + " " + wgMaterialColumns(selection_);
 }
 
 void wgLayerEditorDlg::InsertLayer(int row, const wgLayer& layer) {

@@ -17,6 +17,12 @@ struct wgMaterialContext {
 /// Gives a list of columns and the line above it, "IDC_LISTHEADING", a font in which they stand under each other.
 void wgAlignListColumns(DDialogB& dialog);
 
+/// For a row of such a list: the material, or index and loss, and whether the region is active.
+KTString wgMaterialColumns(const wgRegion& region);
+
+/// Fills the field "IDC_MATFILE", in which the end of a long path shows, and its tooltip.
+void wgShowMaterialFile(DDialogB& dialog, const KTString& file);
+
 /// For each command of a list editor: what is typed into its panels shows in the row at once. A wrong entry is only
 /// marked, since it may be half typed.
 void wgRenewEditedRow(ListEditorDlg& dialog, const wxWindow& control);

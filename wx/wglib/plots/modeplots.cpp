@@ -41,26 +41,6 @@ int PenOn(vzColour ground) {
     return 0.30 * ground.red + 0.59 * ground.green + 0.11 * ground.blue > 128 ? kBlackPen : kWhitePen;
 }
 
-/// Narrows the plot so that circles look round on the canvas as large as it is now. A slender window fills the plot.
-void KeepProportions(vzPlotraneW& chart, const wgGrid& grid) {
-    constexpr double kMostSlender = 3;
-    auto* owner = dynamic_cast<vzCanvas*>(chart.getCanvas());
-    if (!owner) return;
-    const double wanted = (grid.xmax - grid.xmin) / (grid.ymax - grid.ymin);
-    const bool isSlender = !(wanted > 1 / kMostSlender && wanted < kMostSlender);
-    // Its parent's: a new frame has not laid the canvas out yet.
-    const wxSize canvas = owner->GetParent()->GetClientSize();
-    owner->KeepProportions(isSlender ? wxSize() : canvas);
-    if (canvas.x < 1 || canvas.y < 1 || isSlender) return;
-
-    const RectT<int> plot = chart.PlotRect();
-    const double present =
-        (1.0 * plot.Width() / chart.UnitWidth() * canvas.x) / (1.0 * plot.Height() / chart.UnitHeight() * canvas.y);
-    const int dx = vzPlotraneW::ToUnit(plot.Width() * std::max(1 - wanted / present, 0.0) / 2);
-    const int dy = vzPlotraneW::ToUnit(plot.Height() * std::max(1 - present / wanted, 0.0) / 2);
-    chart.SetPlotRect({plot.left + dx, plot.top + dy, plot.right - dx, plot.bottom - dy});
-}
-
 void OpenGraphOn(vzPlotraneW& chart, const wgGrid& grid) {
     chart.Clear();
     chart.SetTableColour(kvzWidgetBackground, kWhite);
@@ -68,7 +48,7 @@ void OpenGraphOn(vzPlotraneW& chart, const wgGrid& grid) {
     for (const int axis : {kvzX, kvzY}) chart.SetAxisPen(axis, kBlackPen);
     chart.OpenGraph(kvzLayoutBordered | kvzGraphNoOutline | kvzGraphNoFrame | kvzGraphNoPlotFill |
                     kvzGraphXTicksOutside | kvzGraphYTicksOutside);
-    KeepProportions(chart, grid);
+    vzKeepProportions(chart, grid.xmax - grid.xmin, grid.ymax - grid.ymin);
     chart.SetXAxis(grid.xmin, grid.xmax, 0, kwgHorizontalTitle, 0, kDefaultPair);
     chart.SetYAxis(grid.ymin, grid.ymax, 0, kwgVerticalTitle, 0, kDefaultPair);
 }
@@ -265,6 +245,7 @@ wxFrame* wgPlotModeSections(const wgVMProfile& profile, wxWindow* parent, int co
                               ktFrameStyle(parent));
     frame->SetExtraStyle(frame->GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // else Escape would close the parent
     frame->SetClientSize(frame->FromDIP(wxSize(760, 600)));
+    frame->Move(getSuggestedPosition(parent, frame->GetSize()));
     auto* canvas = new vzQuadSashCanvas(frame, wxID_ANY, wxDefaultPosition, frame->GetClientSize());
     if (canvas->CreateQuadSash(chart, true, false)) {
         chart->AddOutline();

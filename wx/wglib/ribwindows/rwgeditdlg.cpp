@@ -52,7 +52,7 @@ RWGEditDlg::RWGEditDlg(wxWindow* parent, RWGuide& workingCopy, const ktProjectNo
     ktNameSpace* nameSpace = guide_.GetNameSpace();
     SetNameSpace(nameSpace);
     wgAlignListColumns(*this);
-    SetDlgItemText("IDC_MATFILE", materials.file);
+    wgShowMaterialFile(*this, materials.file);
     temperature_ = wgShownTemperature(guide_.temp, nameSpace);
     DConnect(temperature_, "IDC_TSUB");
 

@@ -75,8 +75,9 @@ void Halftone(cairo_surface_t& picture, int dotSize) {
 /// Paints instructions in pixels, so that lines can be sharp and text undistorted whatever the shape of the window.
 class Painter {
 public:
-    /// The context's matrix maps units.
-    Painter(cairo_t* context, const ReplayOptions& options) : cr_(context), monochrome_(options.monochrome) {
+    /// The context's matrix maps units. `density` is how many pixels of the device make a point of the desktop.
+    Painter(cairo_t* context, const ReplayOptions& options, double density)
+        : cr_(context), monochrome_(options.monochrome), density_(density) {
         cairo_save(cr_);
         cairo_new_path(cr_);
         SwitchToPixels(options);
@@ -206,16 +207,17 @@ private:
     void SwitchToPixels(const ReplayOptions& options) {
         constexpr double kPixelsPerPoint = 4;
         cairo_surface_t* const surface = cairo_get_target(cr_);
-        double unused;
-        cairo_surface_get_device_scale(surface, &density_, &unused);
+        double surfaceScale, unused;
+        cairo_surface_get_device_scale(surface, &surfaceScale, &unused);
         isVector_ = !options.onScreen && IsVectorSurface(surface);
-        if (isVector_) density_ = kPixelsPerPoint;
+        if (isVector_) surfaceScale = kPixelsPerPoint;
+        density_ = std::max(density_, surfaceScale);
 
         cairo_matrix_t m;
         cairo_get_matrix(cr_, &m);
         cairo_matrix_translate(&m, options.origin.x, options.origin.y);
         cairo_matrix_scale(&m, options.scale.x, options.scale.y);
-        scale_ = {std::hypot(m.xx, m.yx) * density_, std::hypot(m.xy, m.yy) * density_};
+        scale_ = {std::hypot(m.xx, m.yx) * surfaceScale, std::hypot(m.xy, m.yy) * surfaceScale};
         if (!(scale_.x > 0 && scale_.y > 0)) return;
         m = {m.xx / scale_.x, m.yx / scale_.x, m.xy / scale_.y, m.yy / scale_.y, std::round(m.x0), std::round(m.y0)};
         cairo_set_matrix(cr_, &m);
@@ -411,7 +413,7 @@ private:
     cairo_t* cr_;
     bool monochrome_;
     bool isVector_ = false;
-    double density_ = 1;      ///< Pixels for each point of the device.
+    double density_;          ///< Pixels for each point of the device.
     Point scale_;             ///< Pixels for each unit.
     double symbolScale_ = 0;  ///< The same for text and markers, which are not stretched.
     double hairline_ = 1;
@@ -440,7 +442,7 @@ void ReplayAsImage(wxDC& dc, std::span<const vzPrimData::Instruction> instructio
         context->Scale(reduction, reduction);
         context->Translate(origin.x, origin.y);
         context->Scale(scale.x, scale.y);
-        Painter(CairoOf(*context), options).Paint(instructions);
+        Painter(CairoOf(*context), options, 1).Paint(instructions);
     }
     dc.SetDeviceOrigin(0, 0);
     dc.SetUserScale(1 / reduction, 1 / reduction);
@@ -453,7 +455,7 @@ void ReplayAsImage(wxDC& dc, std::span<const vzPrimData::Instruction> instructio
 
 void ReplayInstructions(wxDC& dc, std::span<const vzPrimData::Instruction> instructions, const ReplayOptions& options) {
     if (wxGraphicsContext* const context = dc.GetGraphicsContext())
-        Painter(CairoOf(*context), options).Paint(instructions);
+        Painter(CairoOf(*context), options, dc.GetContentScaleFactor()).Paint(instructions);
     else
         ReplayAsImage(dc, instructions, options);
 }

@@ -142,8 +142,17 @@ void vzArrayW::PlotLayer(int kind, bool full, Ground ground, const Span& x, cons
     contourLabelSpacing_ = cfg_->conProp.contourLabels ? cfg_->conProp.contourlabelspace : 0;
 
     SetDefaultCursor(1);
-    OpenGraph(look.graphOptions | (full ? 0 : kvzGraphNoFrame) |
-              (ground == Ground::kSeeThrough ? kvzGraphNoBackground | kvzGraphNoPlotFill : 0));
+    const bool narrowed = trueToScale_ && full && !x.logarithmic && !y.logarithmic;
+    OpenGraph(look.graphOptions | (full && !narrowed ? 0 : kvzGraphNoFrame) |
+              (ground == Ground::kSeeThrough ? kvzGraphNoBackground | kvzGraphNoPlotFill : 0) |
+              (narrowed ? kvzGraphNoPlotFill : 0));
+    if (narrowed) {
+        vzKeepProportions(*this, std::abs(x.to - x.from), std::abs(y.to - y.from));
+        SetFillStyleA(look.graphColour, -1, kvzScratchFill);
+        SelectPen(-1);
+        FillRectangle(plotRect_.left, plotRect_.top, plotRect_.right, plotRect_.bottom);
+        SelectPen(kvzDefaultPen);
+    }
     DefineFlatAxes(x, y, kvzAxisHidden);
     DefineValueAxis();
     if (kind == kvzPlotContours)

@@ -36,6 +36,8 @@ public:
     // Settings. CmPlot shows what was changed.
 
     vzArrayCfg& Config() { return *cfg_; }
+    /// For lengths on both axes: flat views keep their proportions.
+    void SetTrueToScale(bool on) { trueToScale_ = on; }
     void SetZTitle(const char* title) { zTitle_ = title ? title : ""; }
     const char* GetZTitle() const { return zTitle_.c_str(); }
     void SetNotes(std::string notes) { notes_ = std::move(notes); }
@@ -130,6 +132,7 @@ private:
     vzArrayCfg* cfg_ = &ownCfg_;
     vzFloatGrid z_;
     std::string zTitle_, notes_;
+    bool trueToScale_ = false;
 };
 
 /// vzArrayW under its older names.

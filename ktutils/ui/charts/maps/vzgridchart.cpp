@@ -1,10 +1,32 @@
 #include "ui/charts/maps/vzgridchart.h"
 
+#include <algorithm>
+
 #include "common/text/ktstring.h"
 #include "ui/charts/engine/vzlibrary.h"
 #include "ui/charts/engine/vzmenu.h"
 #include "ui/charts/maps/maplegend.h"
 #include "ui/charts/windows/chartfiles.h"
+#include "ui/charts/windows/vzcanvas.h"
+
+void vzKeepProportions(vzPlotraneW& chart, double width, double height) {
+    constexpr double kMostSlender = 3;
+    auto* owner = dynamic_cast<vzCanvas*>(chart.getCanvas());
+    if (!owner) return;
+    const double wanted = width / height;
+    const bool isSlender = !(wanted > 1 / kMostSlender && wanted < kMostSlender);
+    // Its parent's: a new frame has not laid the canvas out yet.
+    const wxSize canvas = owner->GetParent()->GetClientSize();
+    owner->KeepProportions(isSlender ? wxSize() : canvas);
+    if (canvas.x < 1 || canvas.y < 1 || isSlender) return;
+
+    const RectT<int> plot = chart.PlotRect();
+    const double present =
+        (1.0 * plot.Width() / chart.UnitWidth() * canvas.x) / (1.0 * plot.Height() / chart.UnitHeight() * canvas.y);
+    const int dx = vzPlotraneW::ToUnit(plot.Width() * std::max(1 - wanted / present, 0.0) / 2);
+    const int dy = vzPlotraneW::ToUnit(plot.Height() * std::max(1 - present / wanted, 0.0) / 2);
+    chart.SetPlotRect({plot.left + dx, plot.top + dy, plot.right - dx, plot.bottom - dy});
+}
 
 vzLibraryUser::vzLibraryUser() {
     if (!vzIsInitialised()) vzInitialise(nullptr, nullptr);

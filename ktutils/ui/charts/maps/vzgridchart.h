@@ -22,6 +22,10 @@ struct vzLibraryUser {
     vzLibraryUser();
 };
 
+/// In an open graph, before its axes: narrows the plot of an area of this width and height, so that circles look round
+/// on the canvas as large as it is now, on paper and in pictures. A slender area fills the plot.
+void vzKeepProportions(vzPlotraneW& chart, double width, double height);
+
 /// What array and vector charts have in common: a grid with its coordinates, titles and a file. Set the data first,
 /// then the coordinates, which must be monotonic. Failures go to vzError.
 class vzGridChart : private vzLibraryUser, public vzPlotraneW {

@@ -4,6 +4,7 @@
 
 #include <wx/dcclient.h>
 #include <wx/dcmemory.h>
+#include <wx/settings.h>
 
 #include <algorithm>
 
@@ -264,7 +265,7 @@ wxBitmap& vzCanvas::GetPicture() {
         }
     } else {
         wxMemoryDC dc(picture_);
-        dc.SetBackground(*wxWHITE_BRUSH);
+        dc.SetBackground(now.empty() ? wxBrush(wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW)) : *wxWHITE_BRUSH);
         dc.Clear();
         PaintWidgets(dc, layout, false, true);
     }
