@@ -276,6 +276,18 @@ TEST_F(ArrayChart, OpensACrossSection) {
     EXPECT_THAT(section.YValues(1), ElementsAre(-19, -9, 1, 11, 21));
 }
 
+TEST_F(ArrayChart, ContoursLieOnAMapThatKeepsItsProportions) {
+    auto* window = new vzArray(nullptr, "Index", nullptr, 500, 400);
+    Fill(*window, Gaussian);
+    window->SetTrueToScale(true);
+    ASSERT_TRUE(ShowAndActivate(*window));
+
+    window->CmPlot(1, kvzPlotColourMap, true);
+    const RectT<int> map = window->PlotRect();
+    window->CmPlot(1, kvzPlotMapAndContours, true);
+    EXPECT_EQ(window->PlotRect(), map);
+}
+
 TEST_F(ArrayChart, ShowsEveryViewInItsWindow) {
     for (const wxSize size : {wxSize(500, 400), wxSize(1000, 780)}) {
         auto* window = new vzArray(nullptr, "Mode Profile", nullptr, size.x, size.y);

@@ -142,12 +142,12 @@ void vzArrayW::PlotLayer(int kind, bool full, Ground ground, const Span& x, cons
     contourLabelSpacing_ = cfg_->conProp.contourLabels ? cfg_->conProp.contourlabelspace : 0;
 
     SetDefaultCursor(1);
-    const bool narrowed = trueToScale_ && full && !x.logarithmic && !y.logarithmic;
+    const bool narrowed = trueToScale_ && !IsProjectPlane() && !x.logarithmic && !y.logarithmic;
     OpenGraph(look.graphOptions | (full && !narrowed ? 0 : kvzGraphNoFrame) |
               (ground == Ground::kSeeThrough ? kvzGraphNoBackground | kvzGraphNoPlotFill : 0) |
               (narrowed ? kvzGraphNoPlotFill : 0));
-    if (narrowed) {
-        vzKeepProportions(*this, std::abs(x.to - x.from), std::abs(y.to - y.from));
+    if (narrowed) vzKeepProportions(*this, std::abs(x.to - x.from), std::abs(y.to - y.from));
+    if (narrowed && ground == Ground::kOwn) {
         SetFillStyleA(look.graphColour, -1, kvzScratchFill);
         SelectPen(-1);
         FillRectangle(plotRect_.left, plotRect_.top, plotRect_.right, plotRect_.bottom);
