@@ -9,6 +9,7 @@
 #include "ui/charts/engine/vzmenu.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/charts/maps/maplegend.h"
+#include "ui/charts/windows/vzcanvas.h"
 #include "ui/toolkit/layouts.h"
 
 namespace {
@@ -113,6 +114,8 @@ vzArrayW::Span vzArrayW::ValueSpan() {
 
 void vzArrayW::CmPlot(int mode3D, int plotType, bool full) {
     ClearInstructions();
+    // Only a flat view sets them, and they must not outlast it.
+    if (auto* canvas = dynamic_cast<vzCanvas*>(getCanvas()); canvas && trueToScale_) canvas->KeepProportions(wxSize());
     cfg_->SetPlotType(plotType);
     if (Shows3DView()) {
         Plot3D(mode3D);
