@@ -1,5 +1,6 @@
 #include "circuit/views/referenceviews.h"
 
+#include <wx/dc.h>
 #include <wx/menu.h>
 
 #include <algorithm>
