@@ -59,7 +59,6 @@ public:
 
     const char* GetTypeName() const override { return "simple modulator-detector"; }
     SectionKind GetSectionKind() const override { return kSimpleModulatorSection; }
-    bool CheckFormulas() const override;
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     int GetVersionMinor() const override { return 1; }
