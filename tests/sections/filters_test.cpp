@@ -97,18 +97,29 @@ TEST(FirFilter, ReproducesAResonanceBetweenTheGridPoints) {
         EXPECT_LT(std::abs(ResponseOf(taps, phase) - etalon(phase)), 1e-5);
 }
 
-TEST(FirFilter, ALosslessDelayPassesTheMiddleOfTheBandAndIsAmplifiedNowhere) {
-    for (const double steps : {5.6, 20.5, 44.3}) {
-        const auto delay = [=](double phase) { return std::polar(1.0, -steps * phase); };
+TEST(FirFilter, AnyDelayKeepsItsLightInTheMiddleOfTheBandAndAmplifiesNowhere) {
+    constexpr double kPassed = 0.9;
+    for (const double steps : {1.2, 1.5, 2.12, 2.9, 4.15, 5.6, 8.01, 12.3, 20.5, 32.4, 44.3, 50.0, 62.4}) {
+        const auto delay = [=](double phase) { return std::polar(kPassed, -steps * phase - 0.02 * phase * phase); };
         const std::vector<Complex> taps = Table(FilterFrequencies(64, kDt), delay).Taps({64});
-        for (double phase = -kPi; phase < kPi; phase += 0.0037) {
+        const double tolerance = std::min(steps, 65 - steps) < 4 ? 0.07 : 0.006;
+        for (double phase = -kPi; phase < kPi; phase += 0.0137) {
             const Complex response = ResponseOf(taps, phase);
-            ASSERT_LT(std::abs(response), 1 + 1e-4) << steps << " " << phase;
-            const bool isInMiddle = std::abs(phase) < 0.7 * kPi;
-            ASSERT_LT(std::abs(response - delay(phase)), isInMiddle ? 0.02 : 2.01) << steps << " " << phase;
+            ASSERT_LT(std::abs(response), kPassed * (1 + 1e-6)) << steps << " " << phase;
+            if (std::abs(phase) > kPi / 2) continue;
+            ASSERT_GT(std::abs(response), kPassed * (1 - 3e-4)) << steps << " " << phase;
+            ASSERT_LT(std::abs(response - delay(phase)), tolerance) << steps << " " << phase;
         }
-        EXPECT_LT(std::abs(ResponseOf(taps, 0) - 1.0), 3e-4) << steps << ", at the centre wavelength";
+        EXPECT_LT(std::abs(ResponseOf(taps, 0) - kPassed), 3e-4) << steps << ", at the centre wavelength";
     }
+}
+
+TEST(FirFilter, ALongSectionKeepsItsDispersion) {
+    const auto section = [](double phase) { return std::polar(1.0, -200.4 * phase - 0.05 * phase * phase); };
+    const std::vector<Complex> taps = Table(FilterFrequencies(256, kDt), section).Taps({256});
+    constexpr double kStep = 0.05;
+    const double bend = std::arg(ResponseOf(taps, kStep) * ResponseOf(taps, -kStep));
+    EXPECT_NEAR(bend / (-0.1 * kStep * kStep), 1, 1e-3);
 }
 
 TEST(FirFilter, ADelayOfAboutOneStepOrLessPassesAllLightAtTheNextStep) {
@@ -130,36 +141,75 @@ TEST(FirFilter, MoreTapsMakeNoDelayWorse) {
     EXPECT_LT(worstOf(512), worstOf(64) + 1e-3);
 }
 
-TEST(FirFilter, ALosslessInterferometerBringsOutWhatEntersAndNoMore) {
-    for (const auto& [arm1, arm2] : {std::pair(8.3, 13.7), {2.5, 30.5}}) {  // in steps
-        const std::vector<double> frequencies = FilterFrequencies(64, kDt);
-        SmatSpectrum matrix;
-        matrix.Alloc(64, 4, 2);
-        for (int port = 1; port <= 4; ++port) matrix.SetPortData(port, port <= 2 ? 1 : 2, 1, 1, "", "");
-        for (int k = 1; k <= 64; ++k) {
-            const double phase = frequencies[64 - k] * kDt;
-            const Complex a = std::polar(0.5, -arm1 * phase), b = std::polar(0.5, -arm2 * phase);
-            matrix.DefineWavelength(k, WavelengthAt(frequencies[64 - k], kLambda));
-            matrix.DefineAmplitude(1, k, (a + b).real(), (a + b).imag());
-            matrix.DefineAmplitude(2, k, (a - b).real(), (a - b).imag());
-        }
-        for (const int input : {1, 2})
-            for (const int output : {3, 4}) matrix.SetSpectrumIndex(input, 1, output, 1, output - input == 2 ? 1 : 2);
+/// With two inputs and two outputs; `lost` is the share of the light that its filters may lose in the middle.
+struct Component {
+    const char* name;
+    std::function<std::array<Complex, 4>(double)> matrix;  ///< by rows, against the phase per time step
+    double lost;
+};
 
-        FirFilterBank bank;
-        ASSERT_TRUE(bank.Build(matrix, {64}, kDt * 1e9, kLambda)) << TakeError();
-        ASSERT_EQ(bank.filters.size(), 4);
-        for (double phase = -kPi; phase < kPi; phase += 0.0037) {
-            const Complex straight = ResponseOf(bank.filters[0].taps, phase);
-            const Complex crossed = ResponseOf(bank.filters[1].taps, phase);
-            // Light in both inputs takes one of the arms.
-            ASSERT_LT(std::max(std::norm(straight + crossed), std::norm(straight - crossed)), 1.001) << phase;
-            if (std::abs(phase) < 0.5 * kPi && arm1 > 5) {
-                ASSERT_GT(std::norm(straight) + std::norm(crossed), 0.95) << phase;
-            }
-        }
+class LosslessComponents : public testing::TestWithParam<Component> {};
+
+TEST_P(LosslessComponents, BringOutWhatEntersAndNoMore) {
+    constexpr int kPoints = 512;
+    const std::vector<double> frequencies = FilterFrequencies(kPoints, kDt);
+    SmatSpectrum given;
+    given.Alloc(kPoints, 4, 4);
+    for (int port = 1; port <= 4; ++port) given.SetPortData(port, port <= 2 ? 1 : 2, 1, 1, "", "");
+    for (int k = 1; k <= kPoints; ++k) {
+        given.DefineWavelength(k, WavelengthAt(frequencies[kPoints - k], kLambda));
+        for (int s = 1; const Complex& value : GetParam().matrix(frequencies[kPoints - k] * kDt))
+            given.DefineAmplitude(s++, k, value.real(), value.imag());
+    }
+    for (int s = 0; s < 4; ++s) given.SetSpectrumIndex(1 + s % 2, 1, 3 + s / 2, 1, s + 1);
+
+    FirFilterBank bank;
+    ASSERT_TRUE(bank.Build(given, {64}, kDt * 1e9, kLambda)) << TakeError();
+    ASSERT_EQ(bank.filters.size(), 4);
+    for (double phase = -kPi; phase < kPi; phase += 0.0137) {
+        Complex s[4];  // by inputs, then outputs
+        std::ranges::transform(bank.filters, s, [&](const auto& filter) { return ResponseOf(filter.taps, phase); });
+        // Of the powers that leave for all light of power 1 in both inputs, the largest and the smallest.
+        const double sum = std::norm(s[0]) + std::norm(s[1]) + std::norm(s[2]) + std::norm(s[3]);
+        const double product = std::norm(s[0] * s[3] - s[1] * s[2]);
+        const double apart = std::sqrt(std::max(0.0, sum * sum / 4 - product));
+        ASSERT_LT(sum / 2 + apart, 1 + 1e-5) << phase;
+        if (std::abs(phase) > kPi / 2) continue;
+        ASSERT_GT(sum / 2 - apart, 1 - GetParam().lost) << phase;
+        const auto wanted = GetParam().matrix(phase);
+        ASSERT_LT(std::abs(s[1] - wanted[2]), 0.04) << phase;
     }
 }
+
+/// Arms of so many steps between two equal splitters.
+Component Interferometer(const char* name, double arm1, double arm2) {
+    return {name,
+            [=](double phase) {
+                const Complex a = std::polar(0.5, -arm1 * phase), b = std::polar(0.5, -arm2 * phase);
+                return std::array{a + b, a - b, a - b, a + b};
+            },
+            1e-3};
+}
+
+/// Of so many steps. Its coupling changes over the band, and so does the difference between its guides.
+Component Coupler(const char* name, double steps, double difference, double lost) {
+    return {name,
+            [=](double phase) {
+                const double coupling = 0.8 + 0.15 * phase, detuning = difference * (3 + phase);
+                const double angle = std::hypot(coupling, detuning), share = std::sin(angle) / angle;
+                const Complex delay = std::polar(1.0, -steps * phase), across = delay * Complex(0, -coupling * share);
+                return std::array{delay * Complex(std::cos(angle), -detuning * share), across, across,
+                                  delay * Complex(std::cos(angle), detuning * share)};
+            },
+            lost};
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, LosslessComponents,
+                         testing::Values(Interferometer("Interferometer", 8.3, 13.7),
+                                         Interferometer("UnequalInterferometer", 2.5, 30.5),
+                                         Coupler("Coupler", 2, 0, 1e-3), Coupler("DetunedCoupler", 2, 0.1, 0.02),
+                                         Coupler("LongDetunedCoupler", 6.3, 0.1, 2e-3)),
+                         [](const auto& test) { return test.param.name; });
 
 TEST(FirFilter, TailsLeaveAFractionalDelayWithoutRipple) {
     const auto delay = [](double phase) { return std::polar(1.0, -20.5 * phase); };

@@ -1,6 +1,7 @@
 // Passive sections and gratings against their closed forms.
 
 #include "simulator.h"
+#include "wx/tdtw/device/clwgsection.h"
 
 namespace {
 
@@ -87,6 +88,63 @@ TEST_F(PassiveSections, ARingWithADispersiveSectionHoldsNoMoreThanItsResonanceGa
     const double lost = 1 - std::sqrt(0.9) * std::exp(-10.9e-4 * 56 / 2);
     EXPECT_GT(Power(1, 2), 1e-3);
     EXPECT_LT(Power(1, 2), 0.1 / (lost * lost));
+}
+
+/// A ring of one dispersive section `s` on a straight guide, into which one impulse runs.
+class DispersiveRings : public Simulator {
+protected:
+    static constexpr double kStraight = 0.9;  // of the power, past the ring
+
+    /// With the loss of its material in 1/cm.
+    void AddRing(double loss) {
+        Do("p.addsubnode(rwguideNode,G); Ref& g = p.findnode(G); g.insertslice(1); g.slices[1].width=10");
+        for (const auto& [layer, size, index] : {std::tuple(1, 2.0, 3.17), {2, 0.3, 3.4}, {3, 2.0, 3.17}})
+            Set(
+                ktFormat("g.slices[1].insertlayer(%d); Ref& l = g.slices[1].layers[%d]; l.size=%g; l.nr11=%g; "
+                         "l.nr22=%g; l.nr33=%g; l.alphaCM11=%g",
+                         layer, layer, size, index, index, index, loss));
+        Do("Ref& v = g.evlist; v.svp.solvid=6; v.rvp.maxnmodes=1; v.rvp.mintefrac=50; v.rvp.nx=10; v.rvp.ny=200;"
+           "g.copy(); Ref& s = d.adddispwgsection(1,4,-1); s.setangle(180); s.pastewgref()");
+        Set(
+            ktFormat("Ref& k = d.addpowercoupler(1,4,0.5); k.coupcoeffl1r2te=%g; d.addlink(1,2,4,1,1);"
+                     "d.addlink(1,1,2,2,2); d.addoptosource(1,2,1); Ref& m = d.addmonitor(1,2,1); m.enablespecmeas=2;"
+                     "Ref& m = d.addmonitor(1,2,3); m.enablespecmeas=1",
+                     1 - kStraight));
+    }
+    /// The power that passes, so many radians per time step from the centre.
+    double PassingAt(double frequency) {
+        const auto spectrum = [&](int monitor) {
+            std::complex<double> sum;
+            for (double step = 0; const std::complex<double> field : Record().monitors[monitor].fields[0])
+                sum += field * std::polar(1.0, -frequency * step++);
+            return std::norm(sum);
+        };
+        return spectrum(2) / spectrum(1);
+    }
+};
+
+TEST_F(DispersiveRings, PassAllLightAtEveryWavelengthWithoutLoss) {
+    AddRing(0);
+    for (const double length : {14, 56, 203}) {
+        Set(ktFormat("s.length=%g", length));
+        RunFor(0.6);
+        for (double frequency = -3; frequency < 3; frequency += 0.0411)
+            ASSERT_NEAR(PassingAt(frequency), 1, 1e-4) << length << " " << frequency;
+    }
+}
+
+TEST_F(DispersiveRings, FollowTheirClosedFormWithLoss) {
+    constexpr double kSteps = 20.3;
+    AddRing(10);
+    Set(ktFormat("s.length=%g", 10 * kSteps));
+    RunFor(0.5);
+    const ModeParams mode = dynamic_cast<CLWGSection&>(*Device().getSec(1)).wgRef.modes[0];
+    const double through = std::sqrt(kStraight), left = std::exp(-mode.alpha * 10 * kSteps / 2);
+    for (double frequency = -kPi / kSteps; frequency < kPi / kSteps; frequency += 0.003) {
+        const double phase = kTwoPi * mode.effIndex * 10 * kSteps / kLambda + frequency * kSteps;
+        const std::complex<double> round = left * std::polar(1.0, -phase);
+        EXPECT_NEAR(PassingAt(frequency), std::norm((through - round) / (1.0 - through * round)), 2e-3) << frequency;
+    }
 }
 
 class Gratings : public Simulator {

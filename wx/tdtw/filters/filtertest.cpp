@@ -1,5 +1,7 @@
 #include "wx/tdtw/filters/filtertest.h"
 
+#include <algorithm>
+
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "ktnr/matrices/ktml.h"
@@ -11,6 +13,7 @@ using Complex = std::complex<double>;
 
 constexpr double kNanometresPerMicron = 1e3;
 constexpr double kPicosecondsPerSecond = 1e12;
+constexpr double kNanosecondsPerSecond = 1e9;
 
 /// Over twice the length of the filter. Tap m answers after m steps.
 FmSampledData FilterImpulse(const std::vector<Complex>& taps, double dt) {
@@ -74,10 +77,14 @@ bool FmFilterTest::Calculate() {
         return false;
     }
     const std::span<const Complex> amplitudes = spectrum->GetSpectrum(index);
-    std::vector<Complex> taps;
-    if (!CalcFIRCoefficients(spectrum->GetLambdas(), amplitudes, spectrum->GetOptLength(index), taps,
-                             {firLength, tailWidth, tailType}, dt, lambda0, extrapolate))
-        return false;
+    // With all elements at once, as a run makes them: what they amplify together has a part in each.
+    SmatSpectrum given = *spectrum;
+    given.extrapolate = extrapolate;
+    FirFilterBank bank;
+    if (!bank.Build(given, {firLength, tailWidth, tailType}, dt * kNanosecondsPerSecond, lambda0)) return false;
+    const SmatSpectrum::Element element{portIndex1, modeIndex1, portIndex2, modeIndex2};
+    const auto made = std::ranges::find(bank.filters, element, &FirFilterBank::Filter::element);
+    const std::vector<Complex> taps = made == bank.filters.end() ? std::vector<Complex>(firLength) : made->taps;
 
     imported = {{}, {amplitudes.begin(), amplitudes.end()}};
     for (const double lambda : spectrum->GetLambdas()) imported.x.push_back((lambda - lambda0) * kNanometresPerMicron);

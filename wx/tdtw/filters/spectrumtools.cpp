@@ -5,6 +5,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "ktnr/matrices/ktml.h"
 #include "ktnr/special/nearestmath.h"
 
 using physics::kPi;
@@ -93,4 +94,33 @@ bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<Complex>
         if (!ExtendLastEnd(frequencies, spectrum, spacing, direction * bandEdge, maxAmplitude)) return false;
     }
     return true;
+}
+
+void FadeOutBandEdges(std::span<Complex> response, double tail) {
+    const int length = static_cast<int>(response.size());
+    for (int j = 1; j <= length; ++j) {
+        const int fromEdge = j < length - j ? j : length - j + 1;
+        if (fromEdge <= tail) response[j - 1] *= 0.5 - 0.5 * NearestCos(kPi * fromEdge / tail);
+    }
+}
+
+std::vector<Complex> ImpulseResponse(std::vector<Complex> response) {
+    // The grid begins at -pi/dt and not at 0, which gives tap m the sign (-1)^m.
+    ComplexFFT(response, +1);
+    const std::size_t length = response.size();
+    std::vector<Complex> taps;
+    for (std::size_t m = 1; m <= length; ++m) taps.push_back(response[m % length] * ((m % 2 ? -1.0 : 1.0) / length));
+    return taps;
+}
+
+std::vector<Complex> ResponseOf(std::span<const Complex> taps, std::size_t gridSize) {
+    std::vector<Complex> response(gridSize);
+    for (std::size_t m = 1; m <= taps.size(); ++m) response[m % gridSize] = m % 2 ? -taps[m - 1] : taps[m - 1];
+    ComplexFFT(response, -1);
+    return response;
+}
+
+double SteadyValue(double x) {
+    constexpr int kSteadyBits = 40;
+    return std::ldexp(std::round(std::ldexp(x, kSteadyBits)), -kSteadyBits);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What is done to a complex spectrum, given at rising frequencies, before it becomes a filter.
+// What is done to a complex spectrum, given at rising frequencies, before and when it becomes a filter.
 
 #include <complex>
 #include <span>
@@ -17,3 +17,16 @@ void BlendSpectrumEnds(std::span<std::complex<double>> spectrum, int width);
 /// False for an empty spectrum, and with an error when the frequencies do not rise or lie too close for it.
 bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<std::complex<double>>& spectrum,
                           double timeStep, int divisor);
+
+/// A raised cosine over `tail` points at each end of the band.
+void FadeOutBandEdges(std::span<std::complex<double>> response, double tail);
+
+/// As many taps as the response has points, which begin at -pi/timeStep. Tap 1 stands first; the last one also holds
+/// what comes without any delay.
+std::vector<std::complex<double>> ImpulseResponse(std::vector<std::complex<double>> response);
+
+/// The inverse of ImpulseResponse. The grid may be finer than the taps define it.
+std::vector<std::complex<double>> ResponseOf(std::span<const std::complex<double>> taps, std::size_t gridSize);
+
+/// To 40 bits behind the point. The further ones of a Fourier transform differ from one processor to the next.
+double SteadyValue(double x);

@@ -190,16 +190,21 @@ public:
                 error.set("The filters of section \"%s\" do not fit its modes.\n", setting.section.name.Chars());
                 return;
             }
+            const auto acts = [](Complex tap) { return tap != 0.0; };
+            const auto first = std::ranges::find_if(taps, acts);
+            if (first == taps.end()) continue;
+            const auto end = std::find_if(taps.rbegin(), taps.rend(), acts).base();
             paths_.push_back({ports_.GetOffset(element.portIn) + element.modeIn - 1,
-                              ports_.GetOffset(element.portOut) + element.modeOut - 1, taps});
+                              ports_.GetOffset(element.portOut) + element.modeOut - 1,
+                              static_cast<std::size_t>(first - taps.begin()), std::span(first, end)});
         }
     }
 
     void Advance() override {
         state_.Push(ports_.entering);
         std::ranges::fill(ports_.leaving, 0);
-        for (const auto& [from, to, taps] : paths_) {
-            const std::span<const Complex> samples = state_.GetHistory(from);
+        for (const auto& [from, to, firstAge, taps] : paths_) {
+            const std::span<const Complex> samples = state_.GetHistory(from).subspan(firstAge);
             Complex sum;
             for (std::size_t age = 0; age < taps.size(); ++age) sum += taps[age] * samples[age];
             ports_.leaving[to] += sum;
@@ -209,7 +214,8 @@ public:
 private:
     struct Path {
         int from, to;  // channels
-        std::span<const Complex> taps;
+        std::size_t firstAge;
+        std::span<const Complex> taps;  // without the zeros at both ends
     };
 
     bool HasMode(int port, int mode) const { return port <= ports_.GetNumPorts() && mode <= ports_.GetNumModes(port); }
