@@ -306,7 +306,10 @@ VqWGCrossPropEditor::VqWGCrossPropEditor(wxWindow* parent, const wxPoint& positi
 VqMZIPropEditor::VqMZIPropEditor(wxWindow* parent, const wxPoint& position, VqMZI& section)
     : VqSectionPropEditor(parent, position, section) {
     AddParameter("arm1Length", OfThis("physical length of the upper arm"), section.arm1length, ktMicronsString);
-    AddParameter("deltaLength", OfThis("length difference between the upper arm and the lower arm"),
+    AddParameter("deltaLength",
+                 OfThis("length difference between the upper arm and the lower arm") +
+                     "; a run rounds the delay of each arm to whole cells, so build one with a small difference from "
+                     "dispersive sections",
                  section.deltalength, ktMicronsString);
     VqSectionRows(*this).AddEffectiveModes(section, section);
 }

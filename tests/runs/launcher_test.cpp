@@ -151,6 +151,28 @@ TEST_F(Launcher, ADispersiveSectionLongerThanItsFilterIsWarnedOf) {
     EXPECT_THAT(lines.warnings, HasSubstr("takes 5 time steps through section \"DispWGSection-1\""));
 }
 
+TEST_F(Launcher, CouplingsThatAmplifyAreWarnedOf) {
+    AddGuide(100);
+    Do("s.efflosste=20; Ref& k = s.insertcouplingparms(1); k.gperiod=0.2422; Ref& j = d.addfacet(1,6,0); j.type=2;"
+       "Ref& f = d.addfirSection(1,8,0); f.smatspectrum.alloc(1,2,1); f.smatspectrum.setportdata(1,1,1,1,a,a);"
+       "f.smatspectrum.setportdata(2,2,1,1,b,b); f.smatspectrum.initspecindices(); f.smatspectrum.setindex(1,1,2,1,1);"
+       "f.smatspectrum.definewavelength(1,1.55); f.smatspectrum.extrapolate=1; f.refreshports();"
+       "d.addlink(1,1,2,2,1); d.addlink(1,2,2,3,1)");
+    AddSteadySource(1, 1);
+    const auto warningsWith = [&](const char* settings) {
+        lines.warnings.clear();
+        Do(settings);
+        Run();
+        return lines.warnings;
+    };
+    EXPECT_EQ(warningsWith("k.losskappa=(0,0.001); j.rllte=0.6; j.rrrte=0.6; j.tlrte=(0,0.8);"
+                           "f.smatspectrum.defineamplitude(1,1,1,0)"),
+              "");
+    EXPECT_THAT(warningsWith("k.losskappa=(0,0.0011)"), HasSubstr("losskappa, 0.0011/um, is above half"));
+    EXPECT_THAT(warningsWith("k.losskappa=0; j.tlrte=0.8"), HasSubstr("amplifies: up to 1.96 times the power"));
+    EXPECT_THAT(warningsWith("j.tlrte=0.4; f.smatspectrum.defineamplitude(1,1,0,1.1)"), HasSubstr("up to 1.21 times"));
+}
+
 TEST_F(Launcher, AWireInsideABuildingBlockConducts) {
     CircuitSettings.bbLibDirPath = folder.Path().string();
     Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Pair);"

@@ -144,16 +144,19 @@ std::vector<Complex> PlainTaps(const GivenElement& element, const FirShape& shap
     return taps;
 }
 
-/// For elements whose light meets: together they amplify no more than their spectra do.
-std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, const FirShape& shape, double timeStep,
-                                        double lambdaCentre) {
+double LargestGain(std::span<const GivenElement> elements) {
+    std::vector<ScatteringElement> spectra;
+    for (const auto& [input, output, table, optLength] : elements) spectra.push_back({input, output, table.amplitudes});
+    return LargestGain(spectra);
+}
+
+/// For elements whose light meets: together they amplify by `largest` at most.
+std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, double largest, const FirShape& shape,
+                                        double timeStep, double lambdaCentre) {
     constexpr double kToleratedGain = 1e-6;
-    std::vector<ScatteringElement> given, taps;
-    for (const GivenElement& each : elements) {
-        given.push_back({each.input, each.output, each.table.amplitudes});
+    std::vector<ScatteringElement> taps;
+    for (const GivenElement& each : elements)
         taps.push_back({each.input, each.output, PlainTaps(each, shape, timeStep, lambdaCentre)});
-    }
-    const double largest = LargestGain(given);
     if (shape.firLength > 1 && LargestGainOfTaps(taps) > (1 + kToleratedGain) * largest) {
         const std::vector<double> grid = FilterFrequencies(FineGridSize(shape.firLength), timeStep);
         std::vector<ScatteringElement> spectra;
@@ -203,14 +206,15 @@ bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Comple
     GivenElement element{0, 0, {}, optLength};
     if (!CheckShape(shape) || !MakeTable(lambdas, spectrum, shape, timeStep, lambdaCentre, extrapolate, element.table))
         return false;
-    std::vector<ScatteringElement> made = MakeTaps(std::span(&element, 1), shape, timeStep, lambdaCentre);
+    const std::span elements(&element, 1);
+    std::vector<ScatteringElement> made = MakeTaps(elements, LargestGain(elements), shape, timeStep, lambdaCentre);
     if (!error) taps = std::move(made.front().values);
     return !error;
 }
 
 bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, double dt, double lambdaCentre) {
     constexpr double kSecondsPerNs = 1e-9;
-    filters.clear();
+    *this = FirFilterBank();
     firLength = shape.firLength;
     if (!CheckShape(shape)) return false;
     for (const std::vector<SmatSpectrum::Element>& group : GroupElements(spectrum)) {
@@ -225,7 +229,9 @@ bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, d
                            spectrum.extrapolate, given.back().table))
                 return false;
         }
-        std::vector<ScatteringElement> taps = MakeTaps(given, shape, dt * kSecondsPerNs, lambdaCentre);
+        const double largest = LargestGain(given);
+        std::vector<ScatteringElement> taps = MakeTaps(given, largest, shape, dt * kSecondsPerNs, lambdaCentre);
+        largestGain = std::max(largestGain, largest);
         for (std::size_t e = 0; e < group.size(); ++e) filters.push_back({group[e], std::move(taps[e].values)});
     }
     std::ranges::sort(filters, {}, &Filter::element);

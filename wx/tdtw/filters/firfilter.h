@@ -39,4 +39,5 @@ struct FirFilterBank {
 
     int firLength = 0;
     std::vector<Filter> filters;
+    double largestGain = 0;  ///< of the scattering matrix, in amplitude
 };

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 
+#include "common/errors/kterror.h"
 #include "wx/tdtw/filters/channelfit.h"
 #include "wx/tdtw/filters/jacobi.h"
 #include "wx/tdtw/filters/spectrumtools.h"
@@ -132,6 +133,13 @@ double LargestGain(std::span<const ScatteringElement> spectra) {
         for (const Values& column : matrix) largest = std::max(largest, SquareOf(column));
     }
     return std::sqrt(largest);
+}
+
+void WarnOfGain(const char* name, double largestGain) {
+    constexpr double kRounding = 1e-3;  // of typed and measured elements
+    if (largestGain > 1 + kRounding)
+        wlprintf("The scattering matrix of \"%s\" amplifies: up to %.4g times the power that enters comes out.\n", name,
+                 largestGain * largestGain);
 }
 
 double LargestGainOfTaps(std::span<const ScatteringElement> taps) {

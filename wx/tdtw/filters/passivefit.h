@@ -18,7 +18,10 @@ struct ScatteringElement {
 /// By how much light in all inputs together is amplified at most, in amplitude. The spectra are equally long.
 double LargestGain(std::span<const ScatteringElement> spectra);
 
-/// That of filters, also between the frequencies of their grid.
+/// Warns of a scattering matrix, known to the user by that name, whose largest gain is above 1.
+void WarnOfGain(const char* name, double largestGain);
+
+/// The largest gain of filters, also between the frequencies of their grid.
 double LargestGainOfTaps(std::span<const ScatteringElement> taps);
 
 /// The number of frequencies over the band on which no peak of such a filter is missed.

@@ -11,6 +11,7 @@
 #include "circuit/passives/vqsection.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/filters/passivefit.h"
 #include "wx/tdtw/launcher/enginesections.h"
 #include "wx/tdtw/launcher/joinmatrices.h"
 #include "wx/tdtw/launcher/launcher.h"
@@ -65,6 +66,18 @@ bool FillJointSMatrix(CLJoint& joint, const PortCouplings& couplings) {
     return true;
 }
 
+/// What is given element by element can amplify.
+void WarnOfGain(const VqJoin& join, const VqSMatrix& matrix) {
+    constexpr int kMostPorts = 100;  // more would take longer than the run
+    const int size = matrix.GetSize();
+    if (size == 0 || size > kMostPorts) return;
+    std::vector<ScatteringElement> elements;
+    for (int out = 1; out <= size; ++out) {
+        for (int in = 1; in <= size; ++in) elements.push_back({in - 1, out - 1, {matrix(out, in)}});
+    }
+    WarnOfGain(join.GetName(), LargestGain(elements));
+}
+
 bool CopyGeneralMatrix(const VqJoin& join, CLJoint& joint) {
     const int size = joint.GetNumModes();
     if (join.GetSMatrix().GetSize() != size) {
@@ -72,6 +85,7 @@ bool CopyGeneralMatrix(const VqJoin& join, CLJoint& joint) {
             "The dimension of the scattering matrix in join \"%s\" must be equal to the total number of modes (%d)).\n",
             joint.name.Chars(), size);
     }
+    WarnOfGain(join, join.GetSMatrix());
     joint.Alloc(size);
     for (int out = 1; out <= size; ++out) {
         for (int in = 1; in <= size; ++in) joint.S(out, in) = join.GetSMatrix()(out, in);
@@ -93,6 +107,8 @@ bool FillMatrixOf(const VqJoin& join, CLJoint& joint) {
     if (!modeByMode) return CopyGeneralMatrix(join, joint);
     const std::optional<PortCouplings> couplings = CalcPortCouplings(*modeByMode);
     if (!couplings || !FillJointSMatrix(joint, *couplings)) return false;
+    WarnOfGain(join, couplings->te);
+    if (couplings->tm != couplings->te) WarnOfGain(join, couplings->tm);
     const auto* facet = dynamic_cast<const VqFacet*>(&join);
     return !facet || facet->IsGeneral() || facet->type != VqFacet::kNatural || MarkNaturalFacet(joint);
 }

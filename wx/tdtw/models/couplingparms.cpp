@@ -54,7 +54,7 @@ void CouplingParms::OnPublish() {
     PublishVar("apodFunc", apodFunc, "[-]");
     PublishVar("realkappa", Kappas().realKappa, "(Kr) [1/um]");
     PublishVar("gainkappa", Kappas().gainKappa, "(Kg) [-]");
-    PublishVar("losskappa", Kappas().lossKappa, "(Kl) [1/um]");
+    PublishVar("losskappa", Kappas().lossKappa, "(Kl) [1/um]; above half of the section's loss the grating amplifies");
     PublishVar("algainkappa", alGainKappa, "[-]");
     PublishVar("gainvolfrac", gainVolFrac, "[-]");
     PublishVar("userDefined", userDefined, "");

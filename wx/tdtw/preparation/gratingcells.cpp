@@ -129,6 +129,22 @@ bool SampleGrating(CLWGSection& section, const SectionStateDscr& dscr, Shape& sh
     return true;
 }
 
+/// Where light stands in the gaps of the teeth, it is spared twice the loss coupling. It cannot be spared more than the
+/// section takes.
+void WarnOfGain(const CLSection& section, const Shape& shape) {
+    constexpr double kRounding = 1e-9;
+    for (const CellShape& cell : shape.cells) {
+        const double spared = std::abs(cell.apodisation * (cell.kappaPlus - std::conj(cell.kappaMinus)));
+        const double loss = std::ranges::min(cell.group->crossSection->modes, {}, &ModeParams::alpha).alpha;
+        if (spared <= std::max(loss, 0.0) + kRounding) continue;
+        wlprintf(
+            "The grating of section \"%s\" amplifies: its losskappa, %.3g/um, is above half of the section's loss, "
+            "%.3g/um.\n",
+            section.name.Chars(), spared / 2, loss);
+        return;
+    }
+}
+
 /// Gives the grating sections their phases so that a grating which is cut into linked sections stays one grating.
 class GratingTrack {
 public:
@@ -224,6 +240,7 @@ bool CalcZEltGratingCoupling(CLDevice& device, double k0, std::vector<SectionGra
         if (!HasGrating(device.stateDscrs[i])) continue;
         if (!SampleGrating(static_cast<CLWGSection&>(*device.sections[i]), device.stateDscrs[i], shapes[i]))
             return false;
+        WarnOfGain(*device.sections[i], shapes[i]);
     }
 
     const GratingTrack track(device, shapes, k0);

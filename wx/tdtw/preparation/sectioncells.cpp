@@ -12,6 +12,7 @@
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/refuse.h"
 #include "wx/tdtw/filters/clfirsection.h"
+#include "wx/tdtw/filters/passivefit.h"
 #include "wx/tdtw/models/cltapersection.h"
 #include "wx/tdtw/preparation/stages.h"
 
@@ -142,10 +143,11 @@ bool SetupSectionCells(CLDevice& device, const TDist& settings, TDRunData& run) 
 
 bool PrepareFilterSections(CLDevice& device, double dt, double lambda) {
     for (const auto& section : device.sections) {
-        if (auto* fir = dynamic_cast<CLFIRSection*>(section.get()))
-            fir->BuildFilters(dt, lambda);
-        else if (auto* guide = dynamic_cast<CLWGSection*>(section.get()); guide && guide->IsDispersive())
+        if (auto* fir = dynamic_cast<CLFIRSection*>(section.get())) {
+            if (fir->BuildFilters(dt, lambda)) WarnOfGain(section->name, fir->taps.largestGain);
+        } else if (auto* guide = dynamic_cast<CLWGSection*>(section.get()); guide && guide->IsDispersive()) {
             guide->BuildDispersionFilters(dt, lambda);
+        }
         if (error) return TD_REFUSE("\nin section \"%s\"\n", section->name.Chars());
     }
     return true;
