@@ -33,7 +33,9 @@ private:
         double voltsPerAmpere = 0;  ///< step / 2C
         double shunt = 0;           ///< conductance to the junction
         double load = 0;            ///< all conductances of the node together
-        double following = 0;       ///< see SetFollowing
+        double weightOfOld = 1;     ///< what flows through those is found from the old and the new voltages
+        double weightOfNew = 1;
+        double following = 0;  ///< see SetFollowing
         double lower = 0, upper = 0, inversePivot = 0;
     };
 
