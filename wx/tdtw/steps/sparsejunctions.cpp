@@ -10,9 +10,8 @@ namespace {
 [[gnu::always_inline]] inline double WrightOmega(double z) {
     constexpr double kAllExponential = -36;
     // Within 8 % of it, from the series about 0 and the one for large numbers
-    const double x = WideExp(std::min(z, 1.0)), l = WideLog(std::max(z, 1.0));
-    const double small = x * (1 + 4 / 3. * x) / (1 + x * (7 / 3. + 5 / 6. * x)), large = z - l + l / z;
-    double w = z > 1 ? large : small;
+    const double x = WideExp(std::min(z, 1.0)), large = std::max(z, 1.0), l = WideLog(large);
+    double w = z > 1 ? large - l + l / large : x * (1 + 4 / 3. * x) / (1 + x * (7 / 3. + 5 / 6. * x));
     // Each round of Fritsch, Shafer and Crowley raises the error to its fourth power.
     for (int round = 0; round < 2; ++round) {
         const double rest = z - w - WideLog(w), t = 1 + w, u = 2 * t * (t + 2 / 3. * rest);

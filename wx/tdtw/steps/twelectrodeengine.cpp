@@ -7,10 +7,11 @@ namespace {
 /// In ohm. A source with less holds its node at its voltage.
 constexpr double kIdealSource = 1e-50;
 
-/// How much the new value counts in a step of dx/dt = -x / t, for a step / t. The mean of old and new, until that would
-/// turn x over: one that follows at once would ring from step to step.
-double ShareOfNew(double stepsPerTime) {
-    return stepsPerTime > 2 ? 1 - 1 / stepsPerTime : 0.5;
+/// How much the new voltage of a node counts for what flows through its conductances; `decay` is the step over their
+/// time constant. The mean of old and new, unless that would overshoot: a node that follows at once would ring from
+/// step to step.
+double ShareOfNew(double decay) {
+    return decay > 2 ? 1 - 1 / decay : 0.5;
 }
 
 }  // namespace
@@ -28,10 +29,9 @@ TWElectrodeEngine::TWElectrodeEngine(const TWElectrode& electrode, DriveMode dri
         row.load = row.shunt = 1 / cell.shuntResistance;
         if (i == 0 && !IsFedThroughFirstCell()) continue;  // an open end
 
-        const double p = step / (2 * cell.inductance);
-        const double h = 2 * p * (cell.resistance + (i == 0 ? electrode.driveResistance : 0)), share = ShareOfNew(h);
-        row.push = p / (1 + share * h);
-        row.keep = (1 - (1 - share) * h) / (1 + share * h);
+        const double p = step / cell.inductance;
+        row.keep = 1 / (1 + p * (cell.resistance + (i == 0 ? electrode.driveResistance : 0)));
+        row.push = p * row.keep;
     }
     if (drive == DriveMode::voltage && !IsFedThroughFirstCell())
         driveConductance_ = 1 / std::max(electrode.driveResistance, kIdealSource);
@@ -94,8 +94,8 @@ void TWElectrodeEngine::SolveWithoutWires(const TWElectrodeState& before, TWElec
     const double* oldI = before.branchCurrent.data();
 
     const bool fedAtEnd = IsFedThroughFirstCell();
-    currents_[0] = rows_[0].keep * oldI[0] + rows_[0].push * (before.driveVoltage + now.driveVoltage - oldV[0]);
-    for (int i = 1; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i] + rows_[i].push * (oldV[i - 1] - oldV[i]);
+    for (int i = 0; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i];
+    currents_[0] += rows_[0].push * now.driveVoltage;
 
     // C dV/dt = the currents into the node, old and new; all that is known of them goes to the right-hand side.
     for (int i = 0; i < n; ++i) {
