@@ -18,6 +18,7 @@
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/models/cltapersection.h"
+#include "wx/tdtw/states/junctionlaw.h"
 #include "wx/tdtw/steps/sparsejunctions.h"
 #include "wx/tdtw/steps/twelectrodeengine.h"
 
@@ -78,6 +79,7 @@ public:
             position += group->dz / contactLength;
             ++z;
         }
+        sparse_.Alloc(covered_.size());
     }
 
     bool CoversNothing() const { return kind_ == kGainSection && paths_.empty(); }
@@ -226,11 +228,13 @@ private:
 
     void AddSparseJunctions(const Path& path) {
         for (Covered& cell : CellsOf(path)) {
-            double N = state_.cells.previousDensity[cell.index], filling = GetFilling(cell);
-            N += filling * state_.cells.current[cell.index];  // what it keeps of its old current
-            filling *= 1 - CurrentKept(kind_);
-            cell.sparseIndex =
-                sparse_.Add(cell.law, std::max(N, 0.0), path.conductance * cell.weight, filling / cell.ownPart);
+            const double filling = GetFilling(cell);
+            cell.sparseIndex = sparse_.Add({.density = std::max(state_.cells.previousDensity[cell.index], 0.0),
+                                            .voltage = cell.voltage,
+                                            .rise = cell.law.GetRisePerFactor(),
+                                            .arriving = filling * state_.cells.current[cell.index],
+                                            .conductance = path.conductance * cell.weight,
+                                            .filling = filling * (1 - CurrentKept(kind_)) / cell.ownPart});
         }
     }
 

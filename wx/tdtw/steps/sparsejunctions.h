@@ -1,8 +1,7 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
-
-#include "wx/tdtw/states/junctionlaw.h"
 
 /// The junctions of core cells with so few carriers that one time step can fill or drain them. The carriers follow the
 /// current during the step, and the voltage follows them:
@@ -12,10 +11,29 @@ class SparseJunctions {
 public:
     static constexpr double kBreakdownVoltage = 20;  ///< V, in reverse
 
-    bool IsEmpty() const { return density_.empty(); }
-    void Clear();
-    /// `filling`: the density [1/um^3] that 1 A adds in the step. Gives the junction's index.
-    int Add(const JunctionLaw& law, double N, double conductance, double filling);
+    struct Cell {
+        double density;      ///< 1/um^3, as the step begins
+        double voltage;      ///< V: what the junction law gives for it
+        double rise;         ///< V: JunctionLaw::GetRisePerFactor
+        double arriving;     ///< the density that comes in this step whatever the contact does
+        double conductance;  ///< 1/ohm
+        double filling;      ///< the density that 1 A adds in the step
+    };
+
+    /// Makes room for that many.
+    void Alloc(std::size_t most);
+    bool IsEmpty() const { return count_ == 0; }
+    void Clear() { count_ = 0; }
+    /// Gives the junction's index.
+    int Add(const Cell& cell) {
+        density_[count_] = cell.density;
+        law_[count_] = cell.voltage;
+        rise_[count_] = cell.rise;
+        arriving_[count_] = cell.arriving;
+        conductance_[count_] = cell.conductance;
+        filling_[count_] = cell.filling;
+        return count_++;
+    }
     /// Once all have been added.
     void Prepare();
 
@@ -30,10 +48,9 @@ public:
     double GetPumpCurrent(int index) const { return std::max(current_[index], -reserve_[index]); }
 
 private:
+    int count_ = 0;
     // By junction
-    std::vector<double> density_, conductance_, filling_;
-    std::vector<double> law_;      // its voltage at that density
-    std::vector<double> rise_;     // V: by how much the voltage rises with each factor e of the carriers
+    std::vector<double> density_, law_, rise_, arriving_, conductance_, filling_;  // see Cell
     std::vector<double> reserve_;  // A: what the cell can give up in the step
     std::vector<double> before_;   // the carriers before the step, as multiples of those that rise * conductance brings
     std::vector<double> offset_;   // V / rise + offset is the after-value of such a multiple plus its logarithm
