@@ -1,7 +1,8 @@
 // The time step. The aims: an active cell costs at most 1.5 times a plain loop of the same arithmetic, and with noise
 // at most 2.5 times its own cost; the 16 core cells across a ridge cost a quarter of a loop that works on one after the
 // other; a laser of 30 cells runs 10 ns in under half a second; a passive section costs the same at any length; 1,000
-// elements cost ten times as much as 100 a step, and are prepared in under a second.
+// elements cost ten times as much as 100 a step, and are prepared in under a second; a ridge costs at most twice as
+// much as a detector, at 0 V and in reverse, as it does at 1 V.
 
 #include <benchmark/benchmark.h>
 
@@ -184,6 +185,20 @@ void LaserFor10ns(benchmark::State& state) {
     for (auto _ : state) circuit.Do("t.totaltime=10; t.run()");
 }
 BENCHMARK(LaserFor10ns)->Unit(benchmark::kMillisecond);
+
+/// The same section above transparency, short-circuited and in reverse.
+void RidgeUnderVoltage(benchmark::State& state) {
+    ScriptedCircuit circuit;
+    circuit.AddRidgeGuide();
+    circuit.AddGainSection(300);
+    circuit.AddSteadySource(1, 1);
+    circuit.Do(ktFormat("Ref& i = d.addvoltdrive(1,1,1); Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000; e.f2=%d;"
+                        "t.totaltime=1; t.run()",
+                        static_cast<int>(state.range()))
+                   .Str());
+    TimeSteps(state, circuit);
+}
+BENCHMARK(RidgeUnderVoltage)->ArgName("V")->Arg(1)->Arg(0)->Arg(-2);
 
 void PassiveSection(benchmark::State& state) {
     ScriptedCircuit circuit;

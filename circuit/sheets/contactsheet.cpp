@@ -18,8 +18,7 @@ VqContactPropEditor::VqContactPropEditor(wxWindow* parent, const wxPoint& positi
     : VqObjectPropEditor(parent, position, contact) {
     AddNameRow("contactName");
     if (!LiesOn(contact, kSimpleModulatorSection)) AddOutline(contact);
-    AddConnections(contact);
-    AddElectrodeModel(contact);
+    AddElectrodeModel(contact, AddConnections(contact));
     AddInstruments(contact);
 }
 
@@ -31,16 +30,18 @@ void VqContactPropEditor::AddOutline(VqContact& contact) {
     AddParameter("offset2", "RHS offset, offset=0 at wg centre", contact.offset2, ktMicronsString);
 }
 
-void VqContactPropEditor::AddConnections(VqContact& contact) {
+ktRowRules::Rows VqContactPropEditor::AddConnections(VqContact& contact) {
     AddSubheader("Connections");
     AddParameter("drivePosn", "position of electric drive along contact - 0=lhs 1=rhs", contact.driveposn);
     AddParameter("driveR", "impedance of electric drive", contact.driver, "ohm");
-    AddParameter("termPosn", "position of terminator resistor along contact - 0=lhs 1=rhs", contact.termposn);
-    AddParameter("termR", "impedance of terminator", contact.termr, "ohm");
+    Row* place =
+        AddParameter("termPosn", "position of terminator resistor along contact - 0=lhs 1=rhs", contact.termposn);
+    Row* resistance = AddParameter("termR", "impedance of terminator", contact.termr, "ohm");
     AddPopUp<VqContactWireConPropEditor>("wires", "edit contact's wire connections", contact);
+    return {place, resistance};
 }
 
-void VqContactPropEditor::AddElectrodeModel(VqContact& contact) {
+void VqContactPropEditor::AddElectrodeModel(VqContact& contact, ktRowRules::Rows terminator) {
     AddSubheader("Travelling wave electrode model");
     const Row* enable = AddProp("twemEnable", "enable travelling wave electrode model", contact.twmenable,
                                 LiesOn(contact, kEAModulatorSection));
@@ -54,6 +55,7 @@ void VqContactPropEditor::AddElectrodeModel(VqContact& contact) {
 
     const auto byIndex = [=] { return ktGetChoice(model) == VqContact::kFromIndexAndImpedance; };
     rules_.EditableWhen({model, resistance}, [=] { return ktIsTicked(enable); });
+    rules_.EditableWhen(std::move(terminator), [=] { return ktIsTicked(enable); });
     rules_.EditableWhen({index, impedance}, [=] { return ktIsTicked(enable) && byIndex(); });
     rules_.EditableWhen({inductance, capacitance}, [=] { return ktIsTicked(enable) && !byIndex(); });
 }

@@ -11,7 +11,8 @@ public:
 
 private:
     void AddOutline(VqContact& contact);
-    void AddConnections(VqContact& contact);
-    void AddElectrodeModel(VqContact& contact);
+    /// Gives the rows of the terminator, which only a travelling-wave electrode has.
+    ktRowRules::Rows AddConnections(VqContact& contact);
+    void AddElectrodeModel(VqContact& contact, ktRowRules::Rows terminator);
     void AddInstruments(VqContact& contact);
 };

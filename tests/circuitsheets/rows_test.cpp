@@ -132,7 +132,7 @@ TEST_F(CircuitSheets, RowsThatDoNotCountAreLockedAtOnce) {
          TM_INDICES " coeffKappaTM",
          {{"modePol", "TM-like", TE_INDICES " coeffKappaTE"}}},
         {"Ref& s = " GAIN "Ref& o = s.contacts[1]",
-         "twemModel neff Z L C R",
+         "termPosn termR twemModel neff Z L C R",
          {{"twemEnable", "True", "L C"}, {"twemModel", "from L & C", "neff Z"}}},
         {"Ref& s = d.addtapereamodulator(1,0,0); Ref& o = s.contacts[1]; o.twmodel=2", "twemEnable neff Z", {}},
     };

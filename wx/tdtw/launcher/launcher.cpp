@@ -136,6 +136,7 @@ bool TDTWEngineLauncher::CreateSection(VqSection& section) {
 
 bool TDTWEngineLauncher::CreateCLContact(VqContact& contact, int sectionNumber) {
     if (!CheckFormulas(contact, contact.GetName())) return false;
+    WarnOfIdleSettings(contact);
     CLContact& made = device_->contacts.emplace_back();
     made.name = contact.GetName();
     made.firstSec = made.lastSec = sectionNumber;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqelement.h"
 #include "common/errors/kterror.h"
 
@@ -10,4 +11,23 @@ bool CheckShares(const VqElement& element, std::initializer_list<double> shares)
     error.set("The coefficients of %s \"%s\" are shares of the power, and must lie between 0 and 1.\n",
               element.GetTypeName(), element.GetName().Chars());
     return false;
+}
+
+void WarnOfIdleSettings(const VqContact& contact) {
+    const VqContact fresh;
+    const auto isSet = [&](ktParameter<double> VqContact::*setting) { return contact.*setting != fresh.*setting; };
+    const auto warnIf = [&](bool idle, const char* what) {
+        if (idle) wlprintf("Contact \"%s\": %s.\n", contact.GetName().Chars(), what);
+    };
+    if (!contact.twmenable) {
+        warnIf(isSet(&VqContact::termr), "termR has no effect while the travelling wave electrode model is off");
+        warnIf(isSet(&VqContact::r), "R has no effect while the travelling wave electrode model is off");
+        warnIf(contact.enablecurrinst, "the current along it reads 0 while the travelling wave electrode model is off");
+        return;
+    }
+    const bool hasIndex = isSet(&VqContact::neff) || isSet(&VqContact::z);
+    const bool hasInductance = isSet(&VqContact::l) || isSet(&VqContact::c);
+    const bool takesIndex = contact.twmodel == VqContact::kFromIndexAndImpedance;
+    warnIf(takesIndex && hasInductance && !hasIndex, "L and C have no effect while twemModel takes neff and Z");
+    warnIf(!takesIndex && hasIndex && !hasInductance, "neff and Z have no effect while twemModel takes L and C");
 }

@@ -34,8 +34,6 @@ public:
     }
     /// In V: how far the voltage of a nearly empty cell rises when its density grows by a factor e.
     double GetRisePerFactor() const { return 2 * kT_; }
-    /// By the line ln N that touches the law at N, a density far below degeneracy.
-    double DensityAtZeroVolts(double N) const { return (N + 1) * WideExp(-Voltage(N) / (2 * kT_)); }
     /// dV/dN, without the change of the band gap.
     double Slope(double N) const { return kT_ * (2 / (N + 1) + linear_ + 2 * N * quadratic_); }
 

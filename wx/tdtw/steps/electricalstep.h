@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "wx/tdtw/states/devicestate.h"
@@ -24,6 +25,11 @@ public:
 private:
     class Contact;
     class Wires;
+    /// The core cells of an active section.
+    struct Pumped {
+        std::span<double> currents;
+        double kept;  ///< the part of them that outlasts a step
+    };
 
     void SolveNetwork();
     /// False when all sparse junctions are where the solution took them to be.
@@ -32,5 +38,5 @@ private:
     std::vector<Contact> contacts_;
     std::unique_ptr<Wires> wires_;
     int numSubSteps_ = 1;
-    std::vector<CoreCellData*> pumped_;  ///< of the gain sections
+    std::vector<Pumped> pumped_;
 };

@@ -26,7 +26,8 @@ StepConstants MakeConstants(const TDist& settings, TDRunData& run) {
 }  // namespace
 
 TimeStep::TimeStep(CLDevice& device, const TDist& settings, TDRunData& run, std::vector<SectionGrating> gratings)
-    : constants_(MakeConstants(settings, run)),
+    : device_(device),
+      constants_(MakeConstants(settings, run)),
       electrical_(device, settings, run),
       thermal_(device, constants_),
       carriers_(device, constants_),
@@ -41,6 +42,7 @@ TimeStep::TimeStep(CLDevice& device, const TDist& settings, TDRunData& run, std:
 
 void TimeStep::Advance() {
     for (SectionState* section : active_) section->GetWG()->Rotate();
+    carriers_.FindPhotocurrents();
     electrical_.Advance();
     thermal_.Advance();
     carriers_.Advance();
@@ -49,10 +51,22 @@ void TimeStep::Advance() {
 }
 
 void TimeStep::OpticalStep() {
-    for (const auto& section : optics_) {
-        if (error) return;
-        section->Advance();
+    if (error) return;
+    for (std::size_t i = 0; i < optics_.size(); ++i) {
+        optics_[i]->Advance();
+        if (error) return ExplainByVoltage(i);
     }
+}
+
+/// The gain of an absorption modulator follows its contact, which may swing far beyond its drive.
+void TimeStep::ExplainByVoltage(std::size_t section) const {
+    if (device_.stateDscrs[section].kind != kEAModulatorSection) return;
+    const auto [least, most] = std::ranges::minmax(device_.curState.sections[section].GetWG()->cells.voltage);
+    error.set(
+        "\nIts contact is at %.2f to %.2f V. After a sudden change a line without losses swings to twice its drive: "
+        "give "
+        "the drive a rise time, or match driveR or termR to the line.\n",
+        least, most);
 }
 
 void TimeStep::PropagateJoints() {

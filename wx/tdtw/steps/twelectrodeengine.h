@@ -6,8 +6,12 @@
 
 enum class DriveMode { voltage, current, none };
 
-/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages and the
-/// drive's voltage or current; the engine fills in the rest.
+/// Solves a contact as a transmission line. A state brings the junction voltages and the drive's voltage or current;
+/// the engine fills in the rest.
+///
+/// The nodes take the mean of their old and new currents, and the currents follow the new voltages. That damps waves as
+/// short as a few cells, which a sudden change would else leave behind for long; one of 50 GHz loses 0.5 % over 1 mm in
+/// cells of 10 um.
 class TWElectrodeEngine {
 public:
     /// The step is in seconds. The electrode must outlive the engine, and not change.
@@ -29,11 +33,13 @@ public:
 private:
     /// A cell's equations, and its row of their tridiagonal system after elimination.
     struct Row {
-        double keep = 0, push = 0;  ///< I = keep * I(old) + push * (the voltage along the cell, old + new)
+        double keep = 0, push = 0;  ///< I = keep * I(old) + push * (the new voltage along the cell)
         double voltsPerAmpere = 0;  ///< step / 2C
         double shunt = 0;           ///< conductance to the junction
         double load = 0;            ///< all conductances of the node together
-        double following = 0;       ///< see SetFollowing
+        double weightOfOld = 1;     ///< what flows through those is found from the old and the new voltages
+        double weightOfNew = 1;
+        double following = 0;  ///< see SetFollowing
         double lower = 0, upper = 0, inversePivot = 0;
     };
 
