@@ -68,7 +68,7 @@ void TDStatePanel::SaveState() {
     if (!CheckHasState(*frame_.GetCalculator())) return;
     const std::optional<KTString> path = AskStateFile(frame_, "Save state file", true);
     if (path && CheckHasState(*frame_.GetCalculator()))
-        SaveDeviceStateFile(*path, *frame_.GetCalculator()->GetEngineDevice());
+        frame_.GetCalculator()->SaveDeviceState(*path);
 }
 
 void TDStatePanel::BrowseForState() {
