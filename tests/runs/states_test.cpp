@@ -2,9 +2,9 @@
 
 #include <cmath>
 #include <cstring>
-#include <map>
 #include <numeric>
 
+#include "circuit/sections/vqmodulators.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/instruments/instrument.h"
@@ -36,21 +36,21 @@ protected:
 
         const auto readings = AllReadings();
         ASSERT_EQ(readings.size(), wholeReadings.size());
-        for (const auto& [name, values] : readings) {
-            const std::vector<float>& expected = wholeReadings.at(name);
-            ASSERT_EQ(values.size(), steps + 1) << name;
-            const double largest = std::abs(*std::ranges::max_element(expected, {}, [](float x) { return std::abs(x); }));
+        for (std::size_t i = 0; i < readings.size(); ++i) {
+            const std::vector<float>& expected = wholeReadings[i];
+            const std::string name = At<TDCalculator>("t").settings.instruments[i + 1]->getValueName().Str();
+            ASSERT_EQ(readings[i].size(), steps + 1) << name;
+            const double largest = std::abs(std::ranges::max(expected, {}, [](float x) { return std::abs(x); }));
             for (int step = 0; step <= steps; ++step)
-                ASSERT_NEAR(values[step], expected[steps + step], 1e-5 * largest) << name << " " << step;
+                ASSERT_NEAR(readings[i][step], expected[steps + step], 1e-5 * largest) << name << " " << step;
         }
     }
 
-    /// By the instruments' names.
-    std::map<std::string, std::vector<float>> AllReadings() {
-        std::map<std::string, std::vector<float>> readings;
+    std::vector<std::vector<float>> AllReadings() {
+        std::vector<std::vector<float>> readings;
         for (const Instrument* instrument : At<TDCalculator>("t").settings.instruments) {
             const std::span<const float> values = instrument->GetValues();
-            readings[instrument->getValueName().Str()] = {values.begin(), values.end()};
+            readings.emplace_back(values.begin(), values.end());
         }
         return readings;
     }
@@ -77,13 +77,35 @@ TEST_F(States, ALaserGoesOnFromItsFileAtEveryInstrument) {
        "Ref& k = s.contacts[1]; k.enablevoltinst=1; k.enablecurrinst=1; k.enablejunciinst=1;"
        "Ref& x = m.instrumentlist.insert(facetP,1); x.responsetime=0.01; x.dlambda=0.5;"
        "Ref& x = m.instrumentlist.insert(facetL,1); x.responsetime=0.01;"
-       "Ref& x = m.instrumentlist.insert(quantumEffic,1); x.responsetime=0.01");
+       "Ref& x = m.instrumentlist.insert(quantumEffic,1); x.responsetime=0.01;"
+       "Ref& x = m.instrumentlist.insert(smsr,1); x.fftsize=128; x.skipstep=200; x.filterWidth=1");
     for (const std::string kind : {"N", "G", "T", "I", "J", "V"})
         Do("Ref& x = s.instrumentlist.insert(junction" + kind + ",1); x.zfrac=0.5");
     for (const std::string line : {"0", "1"}) {
         Do("t.inistatetype=0; d.objects[1].contacts[1].twmenable=" + line);
         ExpectSeamlessAfter(200);
     }
+}
+
+TEST_F(States, ARingWithADispersiveSectionAndAModulatorOnALineGoesOnFromItsFile) {
+    AddRidgeGuide();
+    Do("g.copy(); Ref& s = d.adddispwgsection(1,4,-1); s.length=56; s.pastewgref(); s.dispmodel.firlength=16;"
+       "Ref& s = d.addeamodulator(1,0,0); s.length=50; s.pastewgref(); s.ncellw=4;"
+       "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000;"
+       "Ref& k = s.contacts[1]; k.width1=2; k.width2=2; k.twmenable=1; k.driver=50; k.enablevoltinst=1;"
+       "k.enablecurrinst=1; k.enablejunciinst=1;"
+       "Ref& k = d.addpowercoupler(1,4,0.5); k.coupcoeffl1r2te=0.1; d.addlink(1,2,1,1,2); d.addlink(1,1,1,3,1); "
+       "d.addlink(1,3,3,2,2);"
+       "Ref& i = d.addvoltdrive(1,2,1); Ref& e = i.elecsig.insert(RAMP,1); e.tw=100; e.f2=-0.5; i.enablecurrinst=1;"
+       "Ref& m = d.addmonitor(1,3,4); m.enablespecmeas=1; Ref& x = m.instrumentlist.insert(facetL,1);"
+       "t.enoptonoise=0; t.enelecnoise=0; t.ennenoise=0; t.totaltime=0.001");
+    EAModelA& model = At<VqEAModulator>("s").eamodel;
+    model.escapeRateFn.ReadDefLine("1 100");
+    model.gainPeakFn.ReadDefLine("2 0 -0.25");
+    model.gainPeakPosnFn.ReadDefLine("1 0");
+    AddSteadySource(3, 2, 1, 0.2);
+    Do("t.run()");
+    ExpectSeamlessAfter(60);
 }
 
 TEST_F(States, AFileHasItsLayoutAndOneThatDoesNotFitIsRefused) {
