@@ -64,8 +64,7 @@ TEST(Signals, AnImpulseKeepsItsAreaBehindTheFilter) {
     for (const double time : {0.0, 3.3}) {
         for (const double step : {0.002, 0.3, 7.7}) {
             const auto count = static_cast<int>(40 / step) + 10;
-            const std::vector<double> values =
-                Played(ktFormat("impulse 1000 %g 5 2", time).Str(), step, count, 1, 0.5);
+            const std::vector<double> values = Played(ktFormat("impulse 1000 %g 5 2", time).Str(), step, count, 1, 0.5);
             EXPECT_EQ(values[0], 5);
             const double area = std::reduce(values.begin(), values.end(), -5.0 * count) * step;
             EXPECT_NEAR(area, 2, 1e-9) << time << " " << step;

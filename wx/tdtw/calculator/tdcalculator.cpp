@@ -301,7 +301,8 @@ void TDCalculator::OnPublish() {
             if (ktCheckCount(args, 1)) SetZStepRefSection(args[1].Text());
         },
         "( sectionname ): set zstep reference section");
-    PublishFunction("savestate", [this] { SaveDeviceState(settings.inistatefile); }, "save device state");
+    PublishFunction(
+        "savestate", [this] { SaveDeviceState(settings.inistatefile); }, "save device state");
     PublishFunction(
         "run",
         [this] {

@@ -104,7 +104,8 @@ std::span<const float> Instrument::Row(int row) const {
 }
 
 KTString Instrument::GetCarriedName() const {
-    return SplitInstruction(GetKind().keyword + (" " + WriteSettings())).arguments;
+    const Instruction line = SplitInstruction(GetKind().keyword + (" " + WriteSettings()));
+    return line.keyword + " " + line.arguments;
 }
 
 void Instrument::OnPublish() {

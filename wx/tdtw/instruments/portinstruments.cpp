@@ -186,8 +186,9 @@ std::vector<double*> FacetLInstrument::GetCarriedValues() {
 void FacetLInstrument::OnScanStep(const CLDevice&, double) {
     const std::complex<double> field = GetField();
     const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
-    // Light that is there from the start, but was not watched before, has no average yet.
-    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, startsLit_ && turn_ == 0 ? 0 : retention_);
+    // Light that was there before the run, but not watched, has no average yet: its first turn is one.
+    const bool isFirst = startsLit_ && turn_ == 0;
+    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, isFirst ? 0 : retention_);
     previousField_ = field;
 }
 

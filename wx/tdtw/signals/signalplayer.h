@@ -43,8 +43,8 @@ struct SignalPiece {
 class SignalPlayer {
 public:
     SignalPlayer() = default;
-    /// All widths must be above 0. The last step of a run may lie a little behind its end: there a signal that ends with
-    /// the run does not start over.
+    /// All widths must be above 0. The last step of a run may lie a little behind its end: there a signal that ends
+    /// with the run does not start over.
     SignalPlayer(std::vector<SignalPiece> pieces, double riseTime,
                  double endOfRun = std::numeric_limits<double>::infinity());
 

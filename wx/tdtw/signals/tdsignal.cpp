@@ -151,8 +151,8 @@ double TDsignal::ValueWithoutPreparation(double t) {
 
 void TDsignal::Write(TextBlock& block) const {
     block.StartWrite(kBlock);
-    block.Append(ktFormat("%s %s // srcType Trise[ns]\n", NameOfSourceType(srctype),
-                          NumbersText("%.5g", {trise}).Chars()));
+    block.Append(
+        ktFormat("%s %s // srcType Trise[ns]\n", NameOfSourceType(srctype), NumbersText("%.5g", {trise}).Chars()));
     for (const auto& element : elements_) block.Append(element->WriteLine() + "\n");
     block.EndWrite();
 }
