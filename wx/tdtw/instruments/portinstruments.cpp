@@ -174,21 +174,21 @@ void FacetLInstrument::ReadSettings(const char* text, int) {
 bool FacetLInstrument::Start(const CLDevice& device, const TDRunData& run) {
     if (!FindRetention(responseTime, run, "facetL", retention_) || !WatchMode(device, dirn)) return false;
     previousField_ = GetField();
-    startsLit_ = std::norm(previousField_) > kDark;
     turn_ = 0;
+    // Light that was there before the run, but not watched, has no average yet: it begins as a plain mean.
+    kept_ = std::norm(previousField_) > kDark ? 0 : retention_;
     return true;
 }
 
 std::vector<double*> FacetLInstrument::GetCarriedValues() {
-    return {&turn_};
+    return {&turn_, &kept_};
 }
 
 void FacetLInstrument::OnScanStep(const CLDevice&, double) {
     const std::complex<double> field = GetField();
     const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
-    // Light that was there before the run, but not watched, has no average yet: its first turn is one.
-    const bool isFirst = startsLit_ && turn_ == 0;
-    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, isFirst ? 0 : retention_);
+    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, kept_);
+    kept_ = std::min(retention_, 1 / (2 - kept_));  // 1/2, 2/3, 3/4, ... of the steps so far
     previousField_ = field;
 }
 

@@ -90,7 +90,7 @@ private:
     double retention_ = 0;
     std::complex<double> previousField_;
     double turn_ = 0;  ///< of the field in one step
-    bool startsLit_ = false;
+    double kept_ = 0;  ///< the share of it that the next step keeps
 };
 
 /// Photons that leave the port, in per cent of all electrons and photons that drives and sources put in.
