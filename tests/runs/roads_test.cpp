@@ -82,9 +82,11 @@ TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     Do("v.list[1].modedata.update(0)");
     EXPECT_NEAR(Number("v.list[1].modedata.gammaE"), 0.086, 1e-3);
 
-    // Coarse cells keep the run short.
-    Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=41; e.usef1=1; e.f1=0; e.f2=61.5; t.totaltime=40; t.zstep=30; t.run();"
-       "Ref& q = t.rundata.lifit; q.currinstidx=1; q.powrinstidx=2; q.runfit()");
+    // Coarse cells keep the run short. The ramp ends with it, but a little before its last step, and all are read.
+    Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=40; e.usef1=1; t.zstep=30; t.totaltime=0.001; t.run()");
+    const double step = Number("t.rundata.tt[1]"), duration = (std::floor(40 / step) + 0.6) * step;
+    Do(ktFormat("e.tw=%.17g; e.f2=%.17g; t.totaltime=%.17g", duration, 1.5 * duration, duration).Str());
+    Do("t.graphstep=0; t.run(); Ref& q = t.rundata.lifit; q.currinstidx=1; q.powrinstidx=2; q.runfit()");
     EXPECT_NEAR(Readings("i.currinst").back(), 1.5 * Times("w").back(), 1e-3);
     const auto powerAt = [&](int current) {
         return Number("q.fitpower(" + std::to_string(current) + "); q.fitpowerval");

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <numeric>
 
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
@@ -57,6 +58,49 @@ TEST(Signals, AnImpulseDeliversItsAreaOnceInEveryPassWhateverTheStep) {
         for (double value : Played("impulse 1 0.001 0 2", step, steps + 1)) area += value * step;
         EXPECT_NEAR(area, 2 * std::ceil(steps * step - 0.001), 1e-9) << step;
     }
+}
+
+TEST(Signals, AnImpulseKeepsItsAreaBehindTheFilter) {
+    for (const double time : {0.0, 3.3}) {
+        for (const double step : {0.002, 0.3, 7.7}) {
+            const auto count = static_cast<int>(40 / step) + 10;
+            const std::vector<double> values = Played(ktFormat("impulse 1000 %g 5 2", time).Str(), step, count, 1, 0.5);
+            EXPECT_EQ(values[0], 5);
+            const double area = std::reduce(values.begin(), values.end(), -5.0 * count) * step;
+            EXPECT_NEAR(area, 2, 1e-9) << time << " " << step;
+        }
+    }
+}
+
+TEST(Signals, TheLastStepOfARunReadsTheEndOfASignalThatEndsWithIt) {
+    for (const int passes : {1, 7, 10}) {
+        TDsignal signal;
+        Fill(signal, ktFormat("ramp %.17g 0 60", 1.0 / passes).Str());
+        RunRandom random;
+        signal.prepare(random, 1);
+        constexpr double kStep = 1.01e-3;
+        for (int step = 0; step < 990; ++step) {
+            const double pass = step * kStep * passes;
+            EXPECT_NEAR(signal.getValue(step * kStep), 60 * (pass - std::floor(pass)), 1e-9);
+        }
+        EXPECT_NEAR(signal.getValue(990.5 * kStep), 60, 1e-9) << passes;
+    }
+}
+
+TEST(Signals, AFilterGoesOnWhereAnEarlierRunHasLeftIt) {
+    RunRandom random;
+    TDsignal earlier, later, other;
+    Fill(earlier, "ramp 1 0 0\nramp 9 8 8", 2);
+    Fill(later, "ramp 1 5 5", 2);
+    Fill(other, "ramp 1 5 5", 2);
+    other.srctype = kVoltageSource;
+    for (TDsignal* signal : {&earlier, &later, &other}) signal->prepare(random);
+    for (const double t : {0, 1, 3}) earlier.getValue(t);
+    for (TDsignal* signal : {&later, &other}) signal->GoOnFrom(earlier.GetCarriedLine());
+    const double reached = 8 * (1 - std::exp(-1));
+    EXPECT_NEAR(later.getValue(0), reached, 1e-12);
+    EXPECT_NEAR(later.getValue(2), 5 + (reached - 5) * std::exp(-1), 1e-12);
+    EXPECT_EQ(other.getValue(0), 5) << "no volts from mA";
 }
 
 TEST(Signals, AChirpedSineEndsAtItsSecondPeriod) {

@@ -243,10 +243,18 @@ bool TDCalculator::CheckZStepRefSection() {
     return section != nullptr;
 }
 
-void TDCalculator::SaveDeviceState() {
+void TDCalculator::SaveDeviceState(const char* fileName) {
     if (!engineDevice_) return error.set("save failed - device not found");
+    KTString& carried = engineDevice_->curState.carried = "";
+    const auto note = [&](const auto& members) {
+        for (RunMember* member : members) carried += member->GetCarriedLine();
+    };
+    note(settings.signals);
+    note(settings.optoSignals);
+    note(settings.instruments);
+
     const WorkingFolderScope folder(GetProjectFolder());
-    SaveDeviceStateFile(settings.inistatefile, *engineDevice_);
+    SaveDeviceStateFile(fileName, *engineDevice_);
 }
 
 /// Empty for a project without a file.
@@ -293,7 +301,8 @@ void TDCalculator::OnPublish() {
             if (ktCheckCount(args, 1)) SetZStepRefSection(args[1].Text());
         },
         "( sectionname ): set zstep reference section");
-    PublishFunction("savestate", &TDCalculator::SaveDeviceState, "save device state");
+    PublishFunction(
+        "savestate", [this] { SaveDeviceState(settings.inistatefile); }, "save device state");
     PublishFunction(
         "run",
         [this] {

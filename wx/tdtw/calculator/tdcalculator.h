@@ -35,8 +35,8 @@ public:
     void Run();
     /// Goes on with a paused run.
     void Resume();
-    /// Writes the present state to `inistatefile`.
-    void SaveDeviceState();
+    /// For another run to go on from. A relative name counts from the project's folder.
+    void SaveDeviceState(const char* fileName);
     /// That of the last run; null before it, and after any change of the circuit.
     CLDevice* GetEngineDevice() const { return engineDevice_.get(); }
     void DropEngineDevice();

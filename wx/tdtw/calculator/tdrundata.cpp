@@ -125,9 +125,13 @@ void TDRunData::AllocRunArrays(const TDist& settings) {
 }
 
 void TDRunData::StartInstruments(const CLDevice& device, const TDist& settings) {
-    for (Instrument* instrument : settings.instruments) instrument->prepare(device, *this, graphPoints);
+    for (Instrument* instrument : settings.instruments) {
+        instrument->prepare(device, *this, graphPoints);
+        instrument->GoOnFrom(device.curState.carried);
+    }
     graphRecords = 0;
     graphStep_ = settings.graphstep;
+    SampleMonitors(device, 0);
     TakeReadings(device, settings);
     if (error) return;
     currentStep = 1;

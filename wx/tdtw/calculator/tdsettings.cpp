@@ -146,8 +146,8 @@ void TDist::Validate(RunRandom& runRandom) {
     };
     require(device != nullptr, "Device is not ready for calculation.\n");
     require(!signals.empty() || !optoSignals.empty(), "NO signals - nothing to do\n");
-    for (TDsignal* signal : signals) signal->prepare(runRandom);
-    for (OptoSignal* signal : optoSignals) signal->prepare(runRandom);
+    for (TDsignal* signal : signals) signal->prepare(runRandom, totaltime);
+    for (OptoSignal* signal : optoSignals) signal->prepare(runRandom, totaltime);
     require(lambdacentre > 0, "lambda0 was <=0\n");
     require(zstep > 0, "zstepIN was <=0\n");
     require(lambdacentre > 0, "lambda0 was <=0 in TD instructions\n");

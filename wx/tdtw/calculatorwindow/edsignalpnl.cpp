@@ -108,6 +108,9 @@ EdSignalPnl::EdSignalPnl(wxWindow* parent, TDsignal& signal)
     DConnect(width_, "IDC_TDTW", "%.7g");
     DConnect(typeToInsert_, "IDC_TYPESEL");
     DConnect(plotPoints_, "IDC_PLOTPOINTS");
+    if (signal.srctype != kWavelengthSource) return;
+    for (int i = 0; i < kNumFields; ++i)
+        FindChild(EntryControl(i).Str())->SetToolTip("Wavelengths count from the centre wavelength of the run");
 }
 
 TDsignalElt* EdSignalPnl::CurrentElement() const {
@@ -205,13 +208,11 @@ void EdSignalPnl::PlotSignal() {
     if (plotPoints_ < 2 || plotPoints_ > kMostPlotPoints)
         return error.set("A plot takes from 2 to %d points.\n", kMostPlotPoints);
     RunRandom random;
-    signal_.prepare(random);
-
     const double period = signal_.GetTotalWidth();
+    signal_.prepare(random, period);
     std::vector<float> times, values;
     for (int i = 0; i < plotPoints_ && !error; ++i) {
-        // At the very end of its period a signal begins again.
-        const double time = std::min(period * i / (plotPoints_ - 1), period * (1 - 1e-12));
+        const double time = period * i / (plotPoints_ - 1);
         times.push_back(static_cast<float>(time));
         values.push_back(static_cast<float>(signal_.getValue(time)));
     }

@@ -9,7 +9,6 @@
 #include "wx/tdtw/calculatorwindow/tdframe.h"
 #include "wx/tdtw/calculatorwindow/tdpanel.h"
 #include "wx/tdtw/device/cldevice.h"
-#include "wx/tdtw/states/statefile.h"
 
 namespace {
 
@@ -67,8 +66,7 @@ void TDStatePanel::SaveState() {
     frame_.GetRunPanel().GetData();
     if (!CheckHasState(*frame_.GetCalculator())) return;
     const std::optional<KTString> path = AskStateFile(frame_, "Save state file", true);
-    if (path && CheckHasState(*frame_.GetCalculator()))
-        SaveDeviceStateFile(*path, *frame_.GetCalculator()->GetEngineDevice());
+    if (path && CheckHasState(*frame_.GetCalculator())) frame_.GetCalculator()->SaveDeviceState(*path);
 }
 
 void TDStatePanel::BrowseForState() {

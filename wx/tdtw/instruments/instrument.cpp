@@ -13,6 +13,7 @@
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/instruments/driveinstruments.h"
 #include "wx/tdtw/instruments/instrumentkinds.h"
+#include "wx/tdtw/signals/instructions.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(Instrument, KTObject)
 
@@ -100,6 +101,11 @@ void Instrument::RecordStep(const CLDevice& device, const TDRunData& run) {
 std::span<const float> Instrument::Row(int row) const {
     if (!record_.alloced()) return {};
     return {record_[row].begin(), static_cast<std::size_t>(npoint_) + 1};
+}
+
+KTString Instrument::GetCarriedName() const {
+    const Instruction line = SplitInstruction(GetKind().keyword + (" " + WriteSettings()));
+    return line.keyword + " " + line.arguments;
 }
 
 void Instrument::OnPublish() {

@@ -60,6 +60,7 @@ public:
 
 protected:
     Instrument() = default;
+    KTString GetCarriedName() const override;
     void OnPublish() override;
 
     virtual KTString DefaultValueName(const char* owner) const = 0;

@@ -131,6 +131,12 @@ bool FacetPInstrument::Start(const CLDevice& device, const TDRunData& run) {
     return true;
 }
 
+std::vector<double*> FacetPInstrument::GetCarriedValues() {
+    if (!selective_) return {&power_};
+    auto& parts = reinterpret_cast<double(&)[2]>(field_);
+    return {&parts[0], &parts[1]};
+}
+
 void FacetPInstrument::OnScanStep(const CLDevice&, double) {
     if (selective_)
         Follow(field_ *= turn_, GetField(), retention_);
@@ -166,14 +172,23 @@ void FacetLInstrument::ReadSettings(const char* text, int) {
 }
 
 bool FacetLInstrument::Start(const CLDevice& device, const TDRunData& run) {
-    previousField_ = turn_ = 0;
-    return FindRetention(responseTime, run, "facetL", retention_) && WatchMode(device, dirn);
+    if (!FindRetention(responseTime, run, "facetL", retention_) || !WatchMode(device, dirn)) return false;
+    previousField_ = GetField();
+    turn_ = 0;
+    // Light that was there before the run, but not watched, has no average yet: it begins as a plain mean.
+    kept_ = std::norm(previousField_) > kDark ? 0 : retention_;
+    return true;
+}
+
+std::vector<double*> FacetLInstrument::GetCarriedValues() {
+    return {&turn_, &kept_};
 }
 
 void FacetLInstrument::OnScanStep(const CLDevice&, double) {
     const std::complex<double> field = GetField();
     const bool lit = std::norm(field) > kDark && std::norm(previousField_) > kDark;
-    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, retention_);
+    Follow(turn_, lit ? NearestArg(field * std::conj(previousField_)) : 0, kept_);
+    kept_ = std::min(retention_, 1 / (2 - kept_));  // 1/2, 2/3, 3/4, ... of the steps so far
     previousField_ = field;
 }
 
@@ -204,23 +219,34 @@ bool QuantumEfficInstrument::Start(const CLDevice& device, const TDRunData& run)
     modes_ = device.GetPortField(place, kLeavingField);
     run_ = &run;
     photonEnergy_ = physics::kPlanck * physics::kLightSpeed / (run.lambda0 * 1e-6);
-    outRate_ = inRate_ = 0;
+    // A run that starts from a saved state has light from the first reading on.
+    const Rates now = FindRates(device);
+    rates_ = now.out > 0 ? now : Rates();
     return FindRetention(responseTime, run, "quantumEffic", retention_);
 }
 
-void QuantumEfficInstrument::OnScanStep(const CLDevice& device, double) {
+std::vector<double*> QuantumEfficInstrument::GetCarriedValues() {
+    return {&rates_.out, &rates_.in};
+}
+
+QuantumEfficInstrument::Rates QuantumEfficInstrument::FindRates(const CLDevice& device) const {
     double powerOut = 0, powerIn = 0, current = 0;
     for (const std::complex<double>& field : modes_) powerOut += std::norm(field);
     for (const SourceValue& source : run_->sourceValues) powerIn += std::norm(source.amplitude);
     for (const TWElectrodeState& contact : device.curState.electrodes) current += contact.driveCurrent;
-    Follow(outRate_, powerOut / photonEnergy_, retention_);
-    Follow(inRate_, powerIn / photonEnergy_ + current / physics::kElementaryCharge, retention_);
+    return {powerOut / photonEnergy_, powerIn / photonEnergy_ + current / physics::kElementaryCharge};
+}
+
+void QuantumEfficInstrument::OnScanStep(const CLDevice& device, double) {
+    const Rates now = FindRates(device);
+    Follow(rates_.out, now.out, retention_);
+    Follow(rates_.in, now.in, retention_);
 }
 
 double QuantumEfficInstrument::Measure(const CLDevice&, const TDRunData&) {
     // Long after the input has ceased its rate is all but 0, and the ratio no reading.
     constexpr double kLeastRate = 1e-6;  // 1/s
-    return std::abs(inRate_) > kLeastRate ? 100 * outRate_ / inRate_ : 0;
+    return std::abs(rates_.in) > kLeastRate ? 100 * rates_.out / rates_.in : 0;
 }
 
 // SMSRInstrument
@@ -263,6 +289,10 @@ bool SMSRInstrument::Start(const CLDevice&, const TDRunData&) {
     require("skipStep", skipStep_, 1, kMostSkipped);
     if (monitorPosition < 1) return Refuse("instrument/smsr : \"%s\" must have enablespecmeas set\n", OwnerText());
     return usable;
+}
+
+std::vector<double*> SMSRInstrument::GetCarriedValues() {
+    return {&ratio_};
 }
 
 double SMSRInstrument::Measure(const CLDevice&, const TDRunData& run) {

@@ -55,6 +55,7 @@ protected:
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
+    std::vector<double*> GetCarriedValues() override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
     double Measure(const CLDevice& device, const TDRunData& run) override;
 
@@ -81,6 +82,7 @@ protected:
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
+    std::vector<double*> GetCarriedValues() override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
     double Measure(const CLDevice& device, const TDRunData& run) override;
 
@@ -88,6 +90,7 @@ private:
     double retention_ = 0;
     std::complex<double> previousField_;
     double turn_ = 0;  ///< of the field in one step
+    double kept_ = 0;  ///< the share of it that the next step keeps
 };
 
 /// Photons that leave the port, in per cent of all electrons and photons that drives and sources put in.
@@ -104,16 +107,21 @@ protected:
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
+    std::vector<double*> GetCarriedValues() override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
     double Measure(const CLDevice& device, const TDRunData& run) override;
 
 private:
+    struct Rates {
+        double out = 0, in = 0;  ///< 1/s
+    };
+    Rates FindRates(const CLDevice& device) const;
+
     std::span<const std::complex<double>> modes_;
     const TDRunData* run_ = nullptr;
     double retention_ = 0;
     double photonEnergy_ = 0;  ///< J
-    double outRate_ = 0;       ///< 1/s
-    double inRate_ = 0;
+    Rates rates_;
 };
 
 /// The side-mode suppression ratio [dB] in the last fftSize steps. Its monitor must measure the spectrum.
@@ -131,6 +139,7 @@ protected:
     KTString DefaultValueName(const char* owner) const override;
     KTString WriteSettings() const override;
     void ReadSettings(const char* text, int version) override;
+    std::vector<double*> GetCarriedValues() override;
     bool Start(const CLDevice& device, const TDRunData& run) override;
     double Measure(const CLDevice& device, const TDRunData& run) override;
 

@@ -83,14 +83,20 @@ bool OptoSignal::Read(TextBlock& block) {
     return true;
 }
 
-void OptoSignal::prepare(RunRandom& runRandom) {
-    powerSignal.prepare(runRandom);
-    lambdaSignal.prepare(runRandom);
+void OptoSignal::prepare(RunRandom& runRandom, double endOfRun) {
+    powerSignal.prepare(runRandom, endOfRun);
+    lambdaSignal.prepare(runRandom, endOfRun);
     power_ = offset_ = phase_ = time_ = 0;
 }
 
+std::vector<double*> OptoSignal::GetCarriedValues() {
+    std::vector<double*> values{&phase_};
+    for (TDsignal* signal : {&powerSignal, &lambdaSignal})
+        if (double* output = signal->GetFilterOutput()) values.push_back(output);
+    return values;
+}
+
 std::complex<double> OptoSignal::GetFieldAmplitude(double t) {
-    if (t == 0) phase_ = time_ = 0;
     const double previousOffset = offset_;
     power_ = powerSignal.getValue(t) * 1e-3;
     offset_ = lambdaSignal.getValue(t);
@@ -110,6 +116,6 @@ std::complex<double> OptoSignal::GetFieldAmplitude(double t) {
 
 void OptoSignal::OnPublish() {
     RunMember::OnPublish();
-    PublishVar("powersignal", powerSignal, "");
-    PublishVar("lambdasignal", lambdaSignal, "");
+    PublishVar("powersignal", powerSignal, "[mW] power in time");
+    PublishVar("lambdasignal", lambdaSignal, "[nm] wavelength in time, counted from lambdacentre");
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <complex>
+#include <limits>
 
 #include "wx/tdtw/signals/tdsignal.h"
 
@@ -25,7 +26,7 @@ public:
     bool Read(TextBlock& block);
     void Write(TextBlock& block) const;
 
-    void prepare(RunRandom& runRandom);
+    void prepare(RunRandom& runRandom, double endOfRun = std::numeric_limits<double>::infinity());
     /// In the root of W, at t in ns. Times grow from 0, as for a TDsignal.
     std::complex<double> GetFieldAmplitude(double t);
     /// Those of the last evaluation, in W and nm.
@@ -38,6 +39,7 @@ public:
     int modeIndex = 0;                         ///< the mode of its port that it feeds, from 1; set by the launcher
 
 protected:
+    std::vector<double*> GetCarriedValues() override;
     void OnPublish() override;
 
 private:

@@ -31,8 +31,21 @@ public:
     ktNameSpace* GetNameSpace() override { return owner_ ? owner_->GetNameSpace() : nameSpace; }
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
+    /// What it carries from step to step, as a line of a saved state. Empty where that is nothing.
+    KTString GetCarriedLine();
+    /// Takes it up again from these lines, if one of the same name and settings is among them. Only once prepared.
+    void GoOnFrom(const KTString& carriedLines);
+
+protected:
+    /// An average or a phase, for instance.
+    virtual std::vector<double*> GetCarriedValues() { return {}; }
+    /// What tells it from the other members of its owner.
+    virtual KTString GetCarriedName() const { return getClassName(); }
+
 private:
     friend class RunListBase;
+
+    KTString CarriedHead() const;
 
     KTObject* owner_ = nullptr;
     const KTString* ownerName_ = nullptr;

@@ -8,6 +8,9 @@
 
 namespace {
 
+/// Of the sum of a signal's widths against the length of its run.
+constexpr double kRoundingOfWidths = 1e-9;
+
 /// Where in its piece a shape is asked for its value.
 struct Moment {
     double t;
@@ -47,23 +50,28 @@ double Level(const ImpulseShape& impulse, const Moment&) {
 
 }  // namespace
 
-SignalPlayer::SignalPlayer(std::vector<SignalPiece> pieces, double riseTime)
-    : pieces_(std::move(pieces)), riseTime_(riseTime) {
+SignalPlayer::SignalPlayer(std::vector<SignalPiece> pieces, double riseTime, double endOfRun)
+    : pieces_(std::move(pieces)), riseTime_(riseTime), lastRestart_(endOfRun * (1 - kRoundingOfWidths)) {
     for (const SignalPiece& piece : pieces_) period_ += piece.width;
+    Restart();
+}
+
+void SignalPlayer::Restart() {
+    at_ = {};
+    at_.output = PieceValue(0);
 }
 
 double SignalPlayer::ValueAt(double t) {
     t = std::max(t, 0.0);
-    if (at_.output && t == at_.time) return *at_.output;
-    if (t < at_.time) at_ = {};
+    if (t < at_.time) Restart();
+    if (t == at_.time) return at_.output;
 
     const double step = t - at_.time;
     const double impulseArea = AdvanceTo(t);
     double value = PieceValue(t - at_.pieceStart);
     if (impulseArea != 0) value += impulseArea / step;
 
-    // The filter sets in behind the first step, so that a run need not begin at 0.
-    if (riseTime_ > 0 && at_.time > 0) value = std::lerp(value, *at_.output, WideExp(-step / riseTime_));
+    if (riseTime_ > 0) value = std::lerp(value, at_.output, WideExp(-step / riseTime_));
     at_.time = t;
     at_.output = value;
     return value;
@@ -72,10 +80,11 @@ double SignalPlayer::ValueAt(double t) {
 /// Moves on to the piece that holds t, whose end belongs to it. Returns the area of the impulses on the way.
 double SignalPlayer::AdvanceTo(double t) {
     double area = SkipWholePeriods(t);
+    const double reached = std::min(t, lastRestart_);
     // The bound only matters for widths that vanish beside t.
     for (std::size_t left = 3 * pieces_.size(); left > 0; --left) {
         const double width = pieces_[at_.piece].width;
-        if (at_.pieceStart + width >= t) break;
+        if (at_.pieceStart + width >= reached) break;
         area += TakeImpulse(width);
         at_.previousEnd = PieceValue(width);
         at_.pieceStart += width;

@@ -3,6 +3,7 @@
 // A drive signal as a run sees it: plain numbers, fixed at preparation. Times are in ns.
 
 #include <cstddef>
+#include <limits>
 #include <optional>
 #include <variant>
 #include <vector>
@@ -42,12 +43,16 @@ struct SignalPiece {
 class SignalPlayer {
 public:
     SignalPlayer() = default;
-    /// All widths must be above 0.
-    SignalPlayer(std::vector<SignalPiece> pieces, double riseTime);
+    /// All widths must be above 0. The last step of a run may lie a little behind its end: there a signal that ends
+    /// with the run does not start over.
+    SignalPlayer(std::vector<SignalPiece> pieces, double riseTime,
+                 double endOfRun = std::numeric_limits<double>::infinity());
 
     bool IsEmpty() const { return pieces_.empty(); }
     /// Expects growing times. The same time gives the same value; an earlier one starts again from 0.
     double ValueAt(double t);
+    /// Where the filter stands; null without one. At first it is at the signal's first value.
+    double* GetFilterOutput() { return riseTime_ > 0 ? &at_.output : nullptr; }
 
 private:
     struct Position {
@@ -56,9 +61,10 @@ private:
         std::optional<double> previousEnd;  ///< the value at which the piece before ended
         bool impulseFired = false;
         double time = 0;
-        std::optional<double> output;
+        double output = 0;
     };
 
+    void Restart();
     double AdvanceTo(double t);
     double SkipWholePeriods(double t);
     double TakeImpulse(double localTime);
@@ -67,5 +73,6 @@ private:
     std::vector<SignalPiece> pieces_;
     double riseTime_ = 0;
     double period_ = 0;
+    double lastRestart_ = 0;  ///< no piece begins later
     Position at_;
 };

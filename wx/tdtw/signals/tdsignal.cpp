@@ -38,6 +38,10 @@ const ElementKind* FindKind(auto matches) {
     return found == std::end(kElementKinds) ? nullptr : found;
 }
 
+const char* NameOfSourceType(int type) {
+    return kSourceTypeNames[static_cast<unsigned>(type) % std::size(kSourceTypeNames)];
+}
+
 bool CheckPosition(int position, int last) {
     if (position >= 1 && position <= last) return true;
     error.set("Index of signal element out of bounds!");
@@ -105,7 +109,7 @@ double TDsignal::GetTotalWidth() const {
 
 // Running
 
-void TDsignal::prepare(RunRandom& runRandom) {
+void TDsignal::prepare(RunRandom& runRandom, double endOfRun) {
     player_ = {};
     if (elements_.empty()) return error.set("no signal elements (time profile) found for signal %s\n", OwnerText());
     if (!trise.CheckEvaluates("trise", OwnerText())) return;
@@ -119,7 +123,16 @@ void TDsignal::prepare(RunRandom& runRandom) {
         }
         pieces.push_back(std::move(*piece));
     }
-    player_ = SignalPlayer(std::move(pieces), trise);
+    player_ = SignalPlayer(std::move(pieces), trise, endOfRun);
+}
+
+std::vector<double*> TDsignal::GetCarriedValues() {
+    if (double* output = GetFilterOutput()) return {output};
+    return {};
+}
+
+KTString TDsignal::GetCarriedName() const {
+    return NameOfSourceType(srctype);
 }
 
 /// Only bit patterns depend on the run; any other signal can prepare itself.
@@ -138,8 +151,8 @@ double TDsignal::ValueWithoutPreparation(double t) {
 
 void TDsignal::Write(TextBlock& block) const {
     block.StartWrite(kBlock);
-    const char* type = kSourceTypeNames[static_cast<unsigned>(srctype) % std::size(kSourceTypeNames)];
-    block.Append(ktFormat("%s %s // srcType Trise[ns]\n", type, NumbersText("%.5g", {trise}).Chars()));
+    block.Append(
+        ktFormat("%s %s // srcType Trise[ns]\n", NameOfSourceType(srctype), NumbersText("%.5g", {trise}).Chars()));
     for (const auto& element : elements_) block.Append(element->WriteLine() + "\n");
     block.EndWrite();
 }
@@ -200,7 +213,7 @@ void TDsignal::OnPublish() {
     ktPublishInRange(*this, "srctype", srctype, types, "[] 0=V-Source, 1=I-Source etc");
     PublishVar("trise", trise, "[ns] signal rise time");
     PublishVar("nelt", publishedCount_, "[-] number of sig elements");
-    PublishList("sigeltlist", elements_, "signal elements list", kWritable,
+    PublishList("sigeltlist", elements_, "signal elements list; starts over when the run is longer", kWritable,
                 "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
     const auto getElement = [this](int index) {
         return CheckPosition(std::max(index, 1), GetNumElements()) ? GetElement(index) : nullptr;

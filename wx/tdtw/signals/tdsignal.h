@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -43,14 +44,16 @@ public:
     double GetTotalWidth() const;
 
     /// Checks the elements and fixes their numbers until the next call; failures are in `error`.
-    /// Bit patterns without a seed draw from `runRandom`.
-    void prepare(RunRandom& runRandom);
+    /// Bit patterns without a seed draw from `runRandom`. See SignalPlayer for the end of the run, in ns.
+    void prepare(RunRandom& runRandom, double endOfRun = std::numeric_limits<double>::infinity());
     /// At t in ns; the first call of a run is for 0, the others follow at growing times.
     double getValue(double t) {
         if (player_.IsEmpty()) [[unlikely]]
             return ValueWithoutPreparation(t);
         return player_.ValueAt(t);
     }
+    /// Where the filter stands; null without one.
+    double* GetFilterOutput() { return player_.GetFilterOutput(); }
     /// What was prepared last. A copy replays the run's signal without disturbing it.
     const SignalPlayer& GetPlayer() const { return player_; }
 
@@ -59,6 +62,8 @@ public:
     int driveNode = -1;         ///< the engine contact that it drives, from 1; set by the launcher
 
 protected:
+    std::vector<double*> GetCarriedValues() override;
+    KTString GetCarriedName() const override;
     void OnPublish() override;
 
 private:

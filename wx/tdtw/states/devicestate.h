@@ -9,6 +9,7 @@
 #include <variant>
 #include <vector>
 
+#include "common/text/ktstring.h"
 #include "wx/tdtw/states/twelectrode.h"
 
 /// The fields at the ports of a section. Ports count from 1, the left-hand ones first.
@@ -139,5 +140,6 @@ struct DeviceState {
     std::vector<TWElectrodeState> electrodes;  ///< one for each contact
     std::vector<WireState> wires;
     double lambda0 = 0;  ///< um: the fields are envelopes about this wavelength
+    KTString carried;    ///< by signals and instruments: their lines (RunMember) when the state was saved
     bool valid = false;  ///< a run has been prepared
 };

@@ -80,6 +80,7 @@ public:
     void Values(auto&... values) { (Require(std::isfinite(std::abs(values = Free(values)))), ...); }
     void Require(bool holds) { good_ = good_ && holds; }
     bool IsGood() const { return good_; }
+    std::string_view GetRest() const { return rest_; }
 
 private:
     std::string_view rest_;
@@ -288,6 +289,7 @@ bool SaveDeviceStateFile(const char* name, const CLDevice& device) {
     DeviceState current = device.curState, previous = PreviousLevelOf(current);
     TransferState(file, device, current);
     TransferState(file, device, previous);
+    file.bytes += current.carried.View();  // where older programs no longer look
     return ReplaceFile(FileOf(name).c_str(), file.bytes);
 }
 
@@ -310,6 +312,7 @@ bool LoadDeviceStateFile(const char* name, CLDevice& device) {
         return false;
     }
     TakePreviousLevel(current, previous);
+    current.carried = file.GetRest();
     device.curState = current;
     return true;
 }

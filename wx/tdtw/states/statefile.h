@@ -1,7 +1,8 @@
 #pragma once
 
-// Initial-state files hold the last two time steps of a run, for another one to start from. Both functions add ".sta"
-// to a name that lacks it, and answer false with the reason in `error`.
+// Initial-state files hold the last two time steps of a run, for another one to start from, and behind them what its
+// signals and instruments carried. Both functions add ".sta" to a name that lacks it, and answer false with the reason
+// in `error`.
 
 class CLDevice;
 

@@ -337,14 +337,16 @@ public:
         for (SectionLoad& load : loads_) load.ShareCells(counts);
     }
 
-    void Start(bool atRest) {
+    void Start() {
         if (!line_) return;
-        if (atRest) {
-            GatherJunctionVoltages();
-            TWElectrodeEngine(electrode_, DriveMode::none, subStep_).SolveSteadyState(state_);
-        } else {
-            ReadDrive();  // which a state file does not hold
-        }
+        GatherJunctionVoltages();
+        TWElectrodeEngine(electrode_, DriveMode::none, subStep_).SolveSteadyState(state_);
+    }
+    void Resume() {
+        ReadDrive();
+        if (line_) return line_->ReadOff(state_);
+        node_ = state_.GetCellVoltage(0);
+        SettleDrive();
     }
 
     // A step, in the order of these calls. The sub-steps of a line repeat all but the first and the last. Those between
@@ -581,9 +583,13 @@ ElectricalStep::ElectricalStep(CLDevice& device, const TDist& settings, const TD
 
 ElectricalStep::~ElectricalStep() = default;
 
-void ElectricalStep::Start(bool atRest) {
-    for (Contact& contact : contacts_) contact.Start(atRest);
+void ElectricalStep::Start() {
+    for (Contact& contact : contacts_) contact.Start();
     Advance();
+}
+
+void ElectricalStep::Resume() {
+    for (Contact& contact : contacts_) contact.Resume();
 }
 
 void ElectricalStep::Advance() {

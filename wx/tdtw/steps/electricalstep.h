@@ -18,8 +18,10 @@ public:
     ElectricalStep(CLDevice& device, const TDist& settings, const TDRunData& run);
     ~ElectricalStep();
 
-    /// The solution at time 0. `atRest`: the lines begin at the voltages of their junctions.
-    void Start(bool atRest);
+    /// The solution at time 0, in which lines are at the voltages of their junctions.
+    void Start();
+    /// Goes on from a saved state, which lacks the voltages and currents of the drives.
+    void Resume();
     void Advance();
 
 private:

@@ -16,10 +16,16 @@ public:
     /// The device's state and the run's arrays must be in place, and stay there.
     TimeStep(CLDevice& device, const TDist& settings, TDRunData& run, std::vector<SectionGrating> gratings);
 
-    /// Gives the contacts their first voltages. `atRest`: the state is a computed one, not that of an earlier run.
-    void Start(bool atRest) {
+    /// Gives the contacts their first voltages.
+    void Start() {
         carriers_.FindPhotocurrents();
-        electrical_.Start(atRest);
+        electrical_.Start();
+    }
+    /// In place of Start, for a saved state: finds what its file does not hold.
+    void Resume() {
+        carriers_.FindPhotocurrents();
+        electrical_.Resume();
+        PropagateJoints();
     }
     /// With the drives and sources as the run record has them now.
     void Advance();

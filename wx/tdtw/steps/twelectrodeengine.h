@@ -27,6 +27,8 @@ public:
     /// of the wires that the new state has been given.
     void SolveWithoutWires(const TWElectrodeState& before, TWElectrodeState& now);
     void FeedWires(TWElectrodeState& now) const;
+    /// What follows from the voltages of the nodes and the currents between them.
+    void ReadOff(TWElectrodeState& state) const;
     /// In ohm: how far the current of one wire lifts the end of another within a step.
     double GetResponse(int wire, int fed) const { return responses_[fed][electrode_.wires[wire].cell]; }
 
@@ -49,7 +51,6 @@ private:
     void Factorise();
     void FindResponses();
     void SolveTridiagonal(double* voltages) const;
-    void ReadOff(TWElectrodeState& state) const;
 
     const TWElectrode& electrode_;
     DriveMode drive_;
