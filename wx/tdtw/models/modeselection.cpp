@@ -87,14 +87,6 @@ ModePolarisation GetPolarisation(const wgEval& mode) {
     return mode.modedata.tefrac > 50 ? kTELike : kTMLike;
 }
 
-void RefreshWaveguideMaterbase(WGuide& guide) {
-    if (!guide.materbase || !guide.materbase->NeedsReading()) return;
-    Materbase* database = LoadMaterbase(guide.materbase->fileName);
-    if (!database) return;
-    if (!error) guide.SetMaterbase(database);
-    database->UnRef();
-}
-
 bool UpdateWaveguideCalcObjects(WGuide& guide) {
     for (int stage = 1; stage <= WGuide::kNumCalcObjects && !error; ++stage) guide.GetCalcObject(stage)->Update();
     return !error;
@@ -103,7 +95,6 @@ bool UpdateWaveguideCalcObjects(WGuide& guide) {
 bool SolveWaveguideAt(WGuide& guide, double lambda) {
     ktParameter<double>& wavelength = guide.evlist->svp.lambda;
     if (wavelength.GetValue() != lambda) wavelength = lambda;  // an expression that gives it stays
-    RefreshWaveguideMaterbase(guide);
     return UpdateWaveguideCalcObjects(guide);
 }
 

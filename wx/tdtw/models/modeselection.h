@@ -28,11 +28,9 @@ struct ModeParams {
 /// TM-like up to a TE fraction of 50 per cent.
 ModePolarisation GetPolarisation(const wgEval& mode);
 
-/// Reads the guide's material database again if its file has changed.
-void RefreshWaveguideMaterbase(WGuide& guide);
 /// Solves what is out of date: modes, profiles and losses. False with the reason in `error`.
 bool UpdateWaveguideCalcObjects(WGuide& guide);
-/// Both, after setting the mode list to the wavelength (um).
+/// The same, after setting the mode list to the wavelength (um).
 bool SolveWaveguideAt(WGuide& guide, double lambda);
 
 /// Takes the first active modes of each polarisation. False, without an error, when there are too few.
