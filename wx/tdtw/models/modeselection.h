@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class IntWGList;
 class WGuide;
 class wgEVlist;
 class wgEval;
@@ -30,8 +31,9 @@ ModePolarisation GetPolarisation(const wgEval& mode);
 
 /// Solves what is out of date: modes, profiles and losses. False with the reason in `error`.
 bool UpdateWaveguideCalcObjects(WGuide& guide);
-/// The same, after setting the mode list to the wavelength (um).
-bool SolveWaveguideAt(WGuide& guide, double lambda);
+/// Solves the guide at a run's wavelength (um), to which it sets the mode list. A formula for that wavelength stays: if
+/// it says otherwise, a copy from the cache is solved. Gives the solved guide, or null with the reason in `error`.
+WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache = nullptr);
 
 /// Takes the first active modes of each polarisation. False, without an error, when there are too few.
 bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection);
