@@ -10,7 +10,6 @@
 #include "common/materials/materbase.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
-#include "wx/tdtw/models/modeselection.h"
 #include "wx/wglib/guides/rwguide.h"
 
 namespace {
@@ -46,9 +45,10 @@ public:
         std::vector<WGuide*> guides;
         if (!CollectActiveGuides(circuit_, guides)) return {};
         std::vector<const Materbase*> databases;
-        for (WGuide* guide : guides) {
-            RefreshWaveguideMaterbase(*guide);
-            if (guide->materbase.get()) databases.push_back(guide->materbase.get());
+        for (const WGuide* guide : guides) {
+            if (!guide->materbase) continue;
+            guide->materbase->Refresh();
+            databases.push_back(guide->materbase);
         }
         return databases;
     }

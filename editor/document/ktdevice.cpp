@@ -444,18 +444,18 @@ void ktDevice::SetMaterialsDatabase(const KTString& name) {
 bool ktDevice::LoadMaterialsDatabase() {
     if (IsSubDevice()) return GetRootDevice().LoadMaterialsDatabase();
     const WorkingFolderScope inProjectFolder(GetProjectFolder());
-    database_.reset(databaseName_.Empty() ? nullptr : LoadMaterbase(databaseName_));
-    if (error) database_.reset();
+    database_.reset(databaseName_.Empty() ? nullptr : OpenMaterbase(databaseName_));
     return !error;
 }
 
 Materbase* ktDevice::GetMaterialsDatabase() {
     if (IsSubDevice()) return GetRootDevice().GetMaterialsDatabase();
-    if (!database_) {
-        const ErrorSetAside pendingError;
-        if (!LoadMaterialsDatabase()) wlprintf("%s\n", error.chars(true));
-    }
-    return database_.get();
+    const ErrorSetAside pendingError;
+    if (database_)
+        database_->Refresh();
+    else if (!LoadMaterialsDatabase())
+        wlprintf("%s\n", error.chars(true));
+    return database_ && database_->GetFault().Empty() ? database_.get() : nullptr;
 }
 
 // An object that fails does not keep the others from their files.

@@ -197,6 +197,19 @@ TEST(Operator, ABendConvergesToTheModesOfTheRadialEquation) {
     }
 }
 
+TEST(Operator, ABendsMirrorImageHasTheSameModes) {
+    constexpr double kWidth = 2, kCurvature = 0.2;
+    const fdmAxis y{12, 1.2};
+    const fdmSide inner{kMetal};
+    for (const fdmSide outer : {fdmSide{kMetal}, fdmSide{kMagnetic}, fdmSide{kImpedance, 0.4}}) {
+        const auto modes = [&](const fdmAxis& x, double centre, double curvature) {
+            return Eigenvalues(MeshOf(x, y, Core(centre, 0.6), curvature), 5, 4);
+        };
+        EXPECT_THAT(modes({20, kWidth, inner, outer}, 0.8, kCurvature),
+                    Pointwise(DoubleNear(1e-8), modes({20, kWidth, outer, inner}, kWidth - 0.8, -kCurvature)));
+    }
+}
+
 TEST(ModeFields, HaveNoDivergenceAndObeyFaradaysLaw) {
     constexpr double kK0 = 5, kZ0 = 376.730313668;
     const fdmAxis axis{30, 2};

@@ -40,12 +40,6 @@ protected:
             "", "", 0, nullptr, [](const char*) { ++notices; }, nullptr, nullptr, nullptr);
     }
 
-    /// Gives the file another date, whatever the clock says.
-    void Alter(const std::string& name, const std::string& entries) {
-        const auto before = std::filesystem::last_write_time(folder.File(name));
-        std::filesystem::last_write_time(Write(name, entries), before + std::chrono::hours(1));
-    }
-
     static inline int notices = 0;
 };
 
@@ -96,8 +90,7 @@ TEST_F(Database, ReloadKeepsPointersValid) {
     Materbase& database = Load(kSample);
     const MaterB* child = database.maters[1];
     const char* oldText = database.DataBlockHandle("T(1)", "dblock");
-    Alter("test.mat", "BEGIN Child\nRIX_POLYL 1 3\nEND\nBEGIN_DATABLOCK <T(1)> dblock\n9\nEND_DATABLOCK");
-    EXPECT_TRUE(database.NeedsReading());
+    Write("test.mat", "BEGIN Child\nRIX_POLYL 1 3\nEND\nBEGIN_DATABLOCK <T(1)> dblock\n9\nEND_DATABLOCK");
 
     error.set("pending");
     Open(folder.File("test.mat"));
@@ -106,10 +99,56 @@ TEST_F(Database, ReloadKeepsPointersValid) {
 
     EXPECT_EQ(Open(folder.File("test.mat")), &database);
     EXPECT_EQ(notices, 1);
-    EXPECT_FALSE(database.NeedsReading());
     EXPECT_EQ(child->nr(0, 1, 25), 3);
     EXPECT_THAT(database.DataBlockHandle("T(1)", "dblock"), HasSubstr("9"));
     EXPECT_THAT(oldText, HasSubstr("1 2 3"));
+}
+
+TEST_F(Database, FollowsItsFilesWithinMilliseconds) {
+    CapturedLines lines;
+    const auto define = [](const char* name, int index) {
+        return ktFormat("BEGIN %s\nRIX_POLYL 1 %d\nEND\n", name, index).Str();
+    };
+    Write("part.mat", define("P", 1));
+    Materbase& database = Load(define("T", 1) + "INCLUDE part.mat\n");
+    const MaterB* part = database.MaterHandle("P", true);
+    const auto indexOf = [&](const char* name) {
+        database.Refresh();
+        const MaterB* material = database.MaterHandle(name, false);
+        return material ? material->nr(0, 1, 25) : 0;
+    };
+
+    for (int index = 2; index <= 9; ++index) {
+        Write("part.mat", define("P", index));
+        ASSERT_EQ(indexOf("P"), index) << "of the same size, and hardly later";
+    }
+    const CheckSum sum = database.GetCheckSum();
+    Write("new.mat", define("P", 7));
+    std::filesystem::rename(folder.File("new.mat"), folder.File("part.mat"));
+    EXPECT_EQ(indexOf("P"), 7);
+    EXPECT_NE(database.GetCheckSum(), sum);
+    EXPECT_EQ(database.MaterHandle("P", true), part);
+
+    const std::pair<std::string, const char*> losses[] = {
+        {"", "Could not find material file"},
+        {define("T", 1) + "BEGIN P\nRIX_POLY 1 2\nEND\n", "line 6: RIX_POLY 1 2"},
+        {define("Q", 1), "\"T\" not found"}};
+    for (const auto& [entries, reason] : losses) {
+        SCOPED_TRACE(reason);
+        std::filesystem::remove(folder.File("test.mat"));
+        if (!entries.empty()) Write("test.mat", entries);
+        EXPECT_EQ(indexOf("T"), 0);
+        const std::string warnings = std::exchange(lines.warnings, "");
+        EXPECT_EQ(indexOf("P"), 0);
+        EXPECT_EQ(lines.warnings, "") << "said once";
+        EXPECT_EQ(database.MaterHandle("T", true), nullptr);
+        EXPECT_THAT(TakeError(), HasSubstr(reason));
+        if (!database.GetFault().Empty()) {
+            EXPECT_THAT(warnings, HasSubstr(reason));
+        }
+    }
+    Write("test.mat", define("T", 5));
+    EXPECT_EQ(indexOf("T"), 5);
 }
 
 TEST_F(Database, AFailedLoadIsTriedAgain) {
@@ -117,7 +156,6 @@ TEST_F(Database, AFailedLoadIsTriedAgain) {
     const Materbase& database = Load("BEGIN A\r\nEND\r\nINCLUDE sub/a.mat");
     EXPECT_EQ(error.code, kErrorFileOpen);
     error.reset();
-    EXPECT_TRUE(database.NeedsReading());
     EXPECT_EQ(database.MaterHandle("A", true), nullptr) << "half a file is nothing to calculate with";
     EXPECT_THAT(TakeError(), HasSubstr("was not read to its end"));
     EXPECT_EQ(sGetCWD(), before);

@@ -70,6 +70,27 @@ TEST_F(SectionRuns, ADispersiveSectionPassesWhatItsModeDoesAndKeepsItsSpectrumIn
     EXPECT_TRUE(At<VqDispWGSection>("d.objects[1]").dispmodel.GetSpectrum().EqualsTo(spectrum));
 }
 
+TEST_F(SectionRuns, AGuidesWavelengthFormulaOutlastsRunsAtOtherWavelengths) {
+    folder.Write("own.mat",
+                 "<materbase(2.21)>\nBEGIN M\nRIX_POLYL 1 3.4\nMATLOSS_EXPRESSION \"100*(lambda-1.2)\"\nEND\n");
+    AddGuide("G", {{2, 3.17}, {0.3, 3.4}, {2, 3.17}});
+    Do("G.setmaterbase(own.mat); G.slices[1].layers[2].material=M; G.copy(); t.lambdacentre=1.3");
+    Do("Ref& s = d.addwgsection(1,0,0); s.wgdef=0; s.length=100; s.pastewgref()");
+    Do("Ref& s = d.adddispwgsection(1,2,0); s.length=100; s.dispmodel.firlength=16; s.pastewgref(); "
+       "d.addlink(1,1,2,2,1)");
+    Illuminate(2);
+    Do("v.svp.lambda=1.3");
+    const double typed = Transmitted();
+
+    Do("p.addsubnode(ktVariablesNode,V); Ref& x = p.findnode(V); x.addvariable(wl); x.setvariable(wl,1.55);"
+       "v.svp.lambda=wl; v.update()");
+    EXPECT_NEAR(Transmitted(), typed, 1e-9);
+    EXPECT_EQ(Do("v.svp.lambda"), "wl");
+    EXPECT_EQ(Number("v.list[1].state"), 1) << "its own modes are still there";
+    Do("x.setvariable(wl,1.5)");
+    EXPECT_EQ(Number("v.list[1].state"), 2);
+}
+
 TEST_F(SectionRuns, ResultsAreSavedAlsoWhenTheSystemHasTidiedTheCacheFolder) {
     Do("d.adddispwgsection(1,0,0)");
     Saved();

@@ -278,6 +278,36 @@ TEST_P(ModeList, AMissingDatabaseIsAWarningAndKeepsItsName) {
     EXPECT_THAT(Saved(), HasSubstr("materials.mat"));
 }
 
+TEST_P(ModeList, TheMaterialFileCountsAsItIsWhenSomethingStarts) {
+    const auto write = [&](const char* name, const char* index) {
+        folder.Write(name, ktFormat("<materbase(2.21)>\nBEGIN Core\nRIX_POLYL 1 %s\nEND\n", index).Str());
+    };
+    write("own.mat", "3.48");
+    Solves("g.setmaterbase(own.mat); s.layers[2].material=Core");
+    const std::vector<double> before = ActiveIndices();
+
+    write("own.mat", "3.40");
+    EXPECT_EQ(Number("e.list[1].state"), wgActiveEVtype::kBad);
+    EXPECT_NEAR(IndexAt(1.5, 1.1), 3.4, 1e-12);
+    EXPECT_TRUE(Solves());
+    ExpectFreshResults();
+    write("own.mat", "3.48");
+    Solves();
+    EXPECT_THAT(ActiveIndices(), Pointwise(DoubleNear(1e-8), before));
+
+    // Absent or faulty when the project was opened.
+    for (const char* text : {"", "<materbase(2.21)>\nBEGIN Core\nRIX 3\nEND\n"}) {
+        SCOPED_TRACE(text);
+        std::filesystem::remove(folder.Path() / "own.mat");
+        if (*text) folder.Write("own.mat", text);
+        Reopen();
+        EXPECT_THAT(FailureOf("e.update()"), HasSubstr(*text ? "line 3: RIX 3" : "Could not find material file"));
+        write("own.mat", "3.48");
+        Do("e.update()");
+        EXPECT_THAT(ActiveIndices(), Pointwise(DoubleNear(1e-8), before));
+    }
+}
+
 TEST_P(ModeList, AStoppedSearchLeavesAValidListThatTheNextOneCompletes) {
     Do("e.rvp.maxnmodes=4; e.update(); e.unalloc()");
     wgEngineCache cache(&Guide());

@@ -155,7 +155,7 @@ bool DispModel::WriteTB(TextBlock& block) const {
 
 std::optional<DispModel::Inputs> DispModel::GetInputs() {
     if (!section_) CodeError("DispModel: no section", __FILE__, __LINE__);
-    const std::optional<Inputs> inputs = section_ ? section_->GetDispersionInputs() : std::nullopt;
+    std::optional<Inputs> inputs = section_ ? section_->GetDispersionInputs() : std::nullopt;
     if (!inputs) return std::nullopt;
 
     const char* name = inputs->sectionName;
@@ -163,7 +163,8 @@ std::optional<DispModel::Inputs> DispModel::GetInputs() {
         return std::nullopt;
     if (firlength.GetValue() <= 0) error.set("firLength of section \"%s\" was <= 0.\n", name);
     if (!(inputs->length > 0)) error.set("length of section \"%s\" was <= 0.\n", name);
-    return !error && SolveWaveguideAt(*inputs->guide, inputs->lambdaCentre) ? inputs : std::nullopt;
+    if (!error) inputs->guide = SolveWaveguideAt(*inputs->guide, inputs->lambdaCentre, inputs->cache);
+    return error ? std::nullopt : inputs;
 }
 
 void DispModel::OnDeclareChildren() {

@@ -25,8 +25,11 @@ bool IsQuietlyValid(TdtwLorentzModel& model) {
 }  // namespace
 
 const Mater* GainModelCircuit::FindActiveMaterial(const KTString& name) {
-    for (const Materbase* database : GetActiveDatabases())
+    const std::vector<const Materbase*> databases = GetActiveDatabases();
+    for (const Materbase* database : databases)
         if (const auto* material = dynamic_cast<const Mater*>(database->MaterHandle(name, false))) return material;
+    for (const Materbase* database : databases)
+        if (!error && !database->GetFault().Empty()) error.set("%s", database->GetFault().Chars());
     if (!error) error.set("Could not find material: %s\n", name.Chars());
     return nullptr;
 }

@@ -28,10 +28,7 @@ void AppendGuide(CheckSum& sum, const WGuide& guide) {
     constants->WriteTB(record);
     sum.Append(std::string(record.Text()).c_str());
     sum.Append(std::string(constants->evlist->WriteParmsTB().Text()).c_str());
-    if (guide.materbase) {
-        sum.Append(guide.materbase->fileName.Chars());
-        sum.Append(guide.materbase->GetFileDate());
-    }
+    if (guide.materbase) sum.Append(guide.materbase->GetCheckSum());
 }
 
 void AppendInactiveModes(CheckSum& sum, const wgEVlist& list) {

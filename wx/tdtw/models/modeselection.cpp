@@ -6,6 +6,7 @@
 #include "common/materials/materbase.h"
 #include "common/numbers/constants.h"
 #include "ktnr/special/nearestmath.h"
+#include "wx/tdtw/models/intwglist.h"
 #include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/modes/modeintegrals.h"
@@ -87,24 +88,20 @@ ModePolarisation GetPolarisation(const wgEval& mode) {
     return mode.modedata.tefrac > 50 ? kTELike : kTMLike;
 }
 
-void RefreshWaveguideMaterbase(WGuide& guide) {
-    if (!guide.materbase || !guide.materbase->NeedsReading()) return;
-    Materbase* database = LoadMaterbase(guide.materbase->fileName);
-    if (!database) return;
-    if (!error) guide.SetMaterbase(database);
-    database->UnRef();
-}
-
 bool UpdateWaveguideCalcObjects(WGuide& guide) {
     for (int stage = 1; stage <= WGuide::kNumCalcObjects && !error; ++stage) guide.GetCalcObject(stage)->Update();
     return !error;
 }
 
-bool SolveWaveguideAt(WGuide& guide, double lambda) {
+WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache) {
     ktParameter<double>& wavelength = guide.evlist->svp.lambda;
-    if (wavelength.GetValue() != lambda) wavelength = lambda;  // an expression that gives it stays
-    RefreshWaveguideMaterbase(guide);
-    return UpdateWaveguideCalcObjects(guide);
+    WGuide* solved = &guide;
+    if (wavelength.IsValue())
+        wavelength = lambda;
+    else if (wavelength.GetValue() != lambda)
+        solved = cache ? cache->GetAtWavelength(guide, lambda) : nullptr;
+    if (!solved) error.set("Could not create waveguide copy\n");
+    return solved && UpdateWaveguideCalcObjects(*solved) ? solved : nullptr;
 }
 
 bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection) {

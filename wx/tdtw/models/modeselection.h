@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class IntWGList;
 class WGuide;
 class wgEVlist;
 class wgEval;
@@ -28,12 +29,11 @@ struct ModeParams {
 /// TM-like up to a TE fraction of 50 per cent.
 ModePolarisation GetPolarisation(const wgEval& mode);
 
-/// Reads the guide's material database again if its file has changed.
-void RefreshWaveguideMaterbase(WGuide& guide);
 /// Solves what is out of date: modes, profiles and losses. False with the reason in `error`.
 bool UpdateWaveguideCalcObjects(WGuide& guide);
-/// Both, after setting the mode list to the wavelength (um).
-bool SolveWaveguideAt(WGuide& guide, double lambda);
+/// Solves the guide at a run's wavelength (um), to which it sets the mode list. A formula for that wavelength stays: if
+/// it says otherwise, a copy from the cache is solved. Gives the solved guide, or null with the reason in `error`.
+WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache = nullptr);
 
 /// Takes the first active modes of each polarisation. False, without an error, when there are too few.
 bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection);

@@ -1,7 +1,7 @@
 // The modes that each section carries.
 
 #include <cmath>
-#include <set>
+#include <map>
 
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/refuse.h"
@@ -39,8 +39,8 @@ void SelectSectionModes(CLWGSection& section) {
         section.name.Chars());
 }
 
-std::vector<const XSection*> GetEnds(const CLWGSection& section) {
-    if (const auto* taper = dynamic_cast<const CLTaperSection*>(&section)) return {&taper->lhs, &taper->rhs};
+std::vector<XSection*> GetEnds(CLWGSection& section) {
+    if (auto* taper = dynamic_cast<CLTaperSection*>(&section)) return {&taper->lhs, &taper->rhs};
     return {&section.wgRef};
 }
 
@@ -61,11 +61,14 @@ bool CLDevice::SelectModes(double lambda) {
         if (auto* section = dynamic_cast<CLWGSection*>(each.get()); section && section->hasWG)
             guided.push_back(section);
 
-    std::set<const WGuide*> solved;
-    for (const CLWGSection* section : guided) {
-        for (const XSection* end : GetEnds(*section))
-            if (solved.insert(end->wg).second && !SolveWaveguideAt(*end->wg, lambda))
-                return TD_REFUSE("\nin the waveguide of section \"%s\"\n", section->name.Chars());
+    std::map<WGuide*, WGuide*> solved;
+    for (CLWGSection* section : guided) {
+        for (XSection* end : GetEnds(*section)) {
+            const auto [known, isNew] = solved.try_emplace(end->wg);
+            if (isNew) known->second = SolveWaveguideAt(*end->wg, lambda, intWGCache);
+            if (!known->second) return TD_REFUSE("\nin the waveguide of section \"%s\"\n", section->name.Chars());
+            end->wg = known->second;
+        }
     }
     for (CLWGSection* section : guided) {
         if (auto* taper = dynamic_cast<CLTaperSection*>(section))

@@ -13,6 +13,7 @@
 
 #include <memory>
 
+#include "common/objects/ktchecksum.h"
 #include "ui/mainwindow/ktnodeview.h"
 
 class WGuide;
@@ -36,8 +37,8 @@ enum wgCommandId : int {
     kWgIdCopyNode = 136,
 };
 
-/// The window of a slab node or a waveguide node. It is refreshed when the node or one of the project's variables
-/// changes. Once closed it has no node, and gets neither commands nor refreshes.
+/// The window of a slab node or a waveguide node. It is refreshed when the node, one of the project's variables or the
+/// material file changes. Once closed it has no node, and gets neither commands nor refreshes.
 class wgNodeFrame : public ktNodeFrame, public KTObject {
     KT_DECLARE_CLASS(wgNodeFrame)
 public:
@@ -78,6 +79,8 @@ protected:
     void OnPublish() override;
 
 private:
+    /// Asks for a refresh if the materials are others than at the last question.
+    void CheckMaterials();
     void OnMenuEvent(wxCommandEvent& event);
     void OnCharHook(wxKeyEvent& event);
     void OnCloseFrame(wxCloseEvent& event);
@@ -85,6 +88,7 @@ private:
     void AskAndExport();
 
     ktEventListener listener_;
+    CheckSum shownMaterials_;
 };
 
 /// The window of a whole cross-section, with the commands of its solver and its index preview.

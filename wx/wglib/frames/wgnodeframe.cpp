@@ -7,6 +7,7 @@
 #include "common/commands/ktcommand.h"
 #include "common/commands/statement.h"
 #include "common/files/ktpaths.h"
+#include "common/materials/materbase.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/process/ktprocess.h"
 #include "common/process/ktrun.h"
@@ -53,6 +54,10 @@ wgNodeFrame::wgNodeFrame(ktNodeView* view, wxWindow* parent)
 
     Bind(wxEVT_MENU, &wgNodeFrame::OnMenuEvent, this);
     Bind(wxEVT_CHAR_HOOK, &wgNodeFrame::OnCharHook, this);
+    Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
+        event.Skip();
+        if (event.GetActive()) CheckMaterials();
+    });
     Bind(wxEVT_CLOSE_WINDOW, &wgNodeFrame::OnCloseFrame, this);
 
     listener_.setEventHandler(*this);
@@ -76,6 +81,14 @@ KTString wgNodeFrame::GetMaterialFile() const {
 
 void wgNodeFrame::OnEvent(ktEvent& /*variableChanged*/, int) {
     setNeedRefresh(true);
+}
+
+void wgNodeFrame::CheckMaterials() {
+    Materbase* database = nullptr;
+    if (const auto* node = dynamic_cast<const WGuideNode*>(getProjectNode())) database = node->GetGuide()->materbase;
+    if (const auto* node = dynamic_cast<const wgSlabWGNode*>(getProjectNode())) database = node->GetSlab()->materbase;
+    const CheckSum materials = database ? database->GetCheckSum() : CheckSum();
+    if (materials != std::exchange(shownMaterials_, materials)) setNeedRefresh(true);
 }
 
 // Commands
@@ -177,6 +190,7 @@ void wgNodeFrame::OnPublish() {
 }
 
 void wgNodeFrame::RefreshNow() {
+    CheckMaterials();
     if (!getNeedRefresh() || !getProjectNode()) return;
     setNeedRefresh(false);
     OnViewStateChange(true);

@@ -40,6 +40,7 @@ void WGuide::RenewState() {
 void WGuide::SetWavelength(double wavelength, Materbase* database) {
     if (error) return;
     if (!(wavelength > 0)) return error.set("wavelength was <=0");
+    if (database) database->Refresh();
     materbase = database;
     evlist->materbase = database;
     lambda = wavelength;
@@ -79,8 +80,7 @@ CheckSum WGuide::getCheckSum(int kind) const {
     CheckSum sum;
     if (kind == kSumDesign) {
         sum.Append(temp.GetValue());
-        sum.Append(materbase ? materbase->GetFileDate() : 0);
-        if (materbase) sum.Append(materbase->fileName.Chars());  // two files may have one date
+        if (materbase) sum.Append(materbase->GetCheckSum());
         AppendStructure(sum, kind);
     } else if (!error && lambda > 0) {
         AppendStructure(sum, kind == kSumReal || kind == kSumRealWithWalls ? kSumReal : kSumLossy);

@@ -85,6 +85,7 @@ wgSolverDlg::wgSolverDlg(wxWindow* parent, wgModeFinderSettings* settings, WGuid
                                                              : "State, TE %, β [1/µm] (real , imag)");
     if (const ktProjectNode* node = guide->getOwnerNode()) SetTitle(GetTitle() + " - " + ToWx(node->getName()));
 
+    Bind(wxEVT_ACTIVATE, &wgSolverDlg::OnActivate, this);
     DConnect(typedIndex_, "IDC_EVIDX");
     DConnect(previewChoice_, "IDC_PREVIEWCHOICE");
     OnControl("IDC_PREVIEWCHOICE", [this] {
@@ -104,6 +105,18 @@ wgSolverDlg::wgSolverDlg(wxWindow* parent, wgModeFinderSettings* settings, WGuid
     ShowControls({"IDC_TO_ROOTLIST", "IDC_DELETE", "IDC_ACTIVE", "IDC_ACTIVATEALL", "IDC_DEACTIVATEALL",
                   "IDC_BUILDEVLIST", "IDC_SCANNEROPTIONS"},
                  listEditable);
+}
+
+/// The material file may have changed while the user was elsewhere.
+void wgSolverDlg::OnActivate(wxActivateEvent& event) {
+    event.Skip();
+    if (!event.GetActive() || running) return;
+    const ErrorSetAside earlier;
+    list_->UpdateStates();
+    error.reset();  // a faulty file was reported when it was read
+    FillListBox();
+    if (const wgActiveEVtype* entry = list_->entries.get_ptr(curIndex_))
+        CheckDlgButton("IDC_ACTIVE", entry->state == wgActiveEVtype::kActive);
 }
 
 void wgSolverDlg::SetupWindow() {

@@ -53,6 +53,7 @@ protected:
     /// The solver parameters of the settings have changed.
     virtual void OnSolverChanged();
 
+    void OnActivate(wxActivateEvent& event);
     void InspectMode();
     void AddCurrentMode();
     /// Whether the user wants modes that will not be the guide's, if so the settings would make.

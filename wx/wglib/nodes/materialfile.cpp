@@ -7,19 +7,17 @@
 #include "ui/projects/ktproject.h"
 #include "wx/wglib/guides/wgrefs.h"
 
-std::optional<wgMaterbaseRef> wgLoadNodeMaterbase(const ktProjectNode& node, const KTString& fileName) {
-    if (error) return std::nullopt;
+wgMaterbaseRef wgOpenNodeMaterbase(const ktProjectNode& node, const KTString& fileName) {
     KTString path = Trimmed(fileName.View());
     wgMaterbaseRef database;
-    if (path.Empty()) return database;
+    if (error || path.Empty()) return database;
 
     if (const ktProject* project = node.getRootProject(); project && !sIsAbsolutePath(path))
         path = sJoinPath(sPathOnly(project->getFilename()), path);
-    if (Materbase* loaded = LoadMaterbase(sNativePath(path))) {
-        database = loaded;
-        loaded->UnRef();
+    if (Materbase* opened = OpenMaterbase(sNativePath(path))) {
+        database = opened;
+        opened->UnRef();
     }
-    if (error) return std::nullopt;
     return database;
 }
 

@@ -25,9 +25,9 @@ wgSlabWGNode::~wgSlabWGNode() {
 }
 
 void wgSlabWGNode::SetMaterbaseFile(const KTString& fileName) {
-    const std::optional<wgMaterbaseRef> database = wgLoadNodeMaterbase(*this, fileName);
-    if (!database) return;
-    slab_->SetMaterbase(*database);
+    const wgMaterbaseRef database = wgOpenNodeMaterbase(*this, fileName);
+    if (error) return;
+    slab_->SetMaterbase(database);
     matFile = fileName;
 }
 
@@ -67,7 +67,7 @@ bool wgSlabWGNode::WriteTB(TextBlock& block) {
 }
 
 void wgSlabWGNode::Prepare() {
-    SetMaterbaseFile(matFile);
+    slab_->SetMaterbase(wgOpenNodeMaterbase(*this, matFile));
     wgDowngradeError();
     wgProjectNode::Prepare();
 }

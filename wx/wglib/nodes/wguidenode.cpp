@@ -51,9 +51,9 @@ std::unique_ptr<WGuideNode> WGuideNode::CreateForGuide(ktNodeObject* guide) {
 }
 
 void WGuideNode::SetMaterbaseFile(const KTString& fileName) {
-    const std::optional<wgMaterbaseRef> database = wgLoadNodeMaterbase(*this, fileName);
-    if (!database) return;
-    guide_->SetMaterbase(*database);
+    const wgMaterbaseRef database = wgOpenNodeMaterbase(*this, fileName);
+    if (error) return;
+    guide_->SetMaterbase(database);
     matFile = fileName;
 }
 
@@ -83,7 +83,7 @@ bool WGuideNode::WriteTB(TextBlock& block) {
 }
 
 void WGuideNode::Prepare() {
-    if (!matFile.Empty()) SetMaterbaseFile(matFile);
+    if (!matFile.Empty()) guide_->SetMaterbase(wgOpenNodeMaterbase(*this, matFile));
     wgDowngradeError();
     wgProject::Prepare();
     guide_->ResolveSlabs();

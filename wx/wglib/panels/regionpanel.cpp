@@ -11,17 +11,6 @@ namespace {
 
 constexpr int kNoMaterial = -1;
 
-/// Null outside the database.
-const MaterB* MaterialAt(const Materbase* database, int position) {
-    return database && position >= 0 && position < std::ssize(database->maters) ? database->maters[position] : nullptr;
-}
-
-int PositionOfMaterial(const Materbase* database, const KTString& name) {
-    if (!database) return kNoMaterial;
-    const auto found = std::ranges::find(database->maters, database->MaterHandle(name, false));
-    return found == database->maters.end() ? kNoMaterial : static_cast<int>(found - database->maters.begin());
-}
-
 KTString TensorText(const DStensor& tensor) {
     if (IsIsotropic(tensor)) return ktFormat("%.6g", tensor.xx.GetValue());
     return ktFormat("%.6g, %.6g, %.6g", tensor.xx.GetValue(), tensor.yy.GetValue(), tensor.zz.GetValue());
@@ -62,8 +51,13 @@ WGRegionPanel::WGRegionPanel(wxWindow* parent, wgRegion* region, Materbase* data
 void WGRegionPanel::SetupWindow() {
     auto& choice = *static_cast<wxChoice*>(materialPanel_->FindChild("IDC_MATERCOMBO"));
     wxArrayString names;
-    if (materbase_)
-        for (const MaterB* material : materbase_->maters) names.Add(ToWx(material->name));
+    if (materbase_) {
+        materbase_->Refresh();
+        for (const MaterB* material : materbase_->maters) {
+            offeredMaterials_.push_back(material->name);
+            names.Add(ToWx(material->name));
+        }
+    }
     choice.Set(names);
     choice.Enable(materbase_ != nullptr);
     WGPanel::SetupWindow();
@@ -73,13 +67,25 @@ void WGRegionPanel::ShowCornerPoint(bool show) {
     if (FindChild("IDC_CORNERPOINT")->Show(show)) Layout();
 }
 
+/// Null when none is chosen, or the file has lost it meanwhile.
+const MaterB* WGRegionPanel::GetChosenMaterial() const {
+    const bool isOffered = materialPosition_ >= 0 && materialPosition_ < std::ssize(offeredMaterials_);
+    return isOffered ? materbase_->MaterHandle(offeredMaterials_[materialPosition_], false) : nullptr;
+}
+
+int WGRegionPanel::PositionOfMaterial(const KTString& name) const {
+    const MaterB* material = materbase_ ? materbase_->MaterHandle(name, false) : nullptr;
+    const auto found = material ? std::ranges::find(offeredMaterials_, material->name) : offeredMaterials_.end();
+    return found == offeredMaterials_.end() ? kNoMaterial : static_cast<int>(found - offeredMaterials_.begin());
+}
+
 // From the region to the controls
 
 void WGRegionPanel::SetData() {
     const bool hasMaterial = !region_.material.Empty();
     kind_ = hasMaterial ? kFromDatabase : region_.IsIsotropic() ? kIsotropic : kAnisotropic;
     isMaterialChosen_ = hasMaterial;
-    materialPosition_ = hasMaterial ? PositionOfMaterial(materbase_, region_.material) : 0;
+    materialPosition_ = hasMaterial ? PositionOfMaterial(region_.material) : 0;
     x_ = region_.mx;
     y_ = region_.my;
     indexTensor_ = region_.nr;
@@ -112,7 +118,7 @@ void WGRegionPanel::ShowTensors() {
 
 /// What the material gives at the wavelength, or why it gives nothing, stands below its fields.
 void WGRegionPanel::ShowMaterial() {
-    const MaterB* material = MaterialAt(materbase_, materialPosition_);
+    const MaterB* material = GetChosenMaterial();
     const auto nameOr = [](const char* name, const char* plain) { return name ? name : plain; };
     ShowComposition(*materialPanel_, "IDC_XPARM", "IDC_XPARMLABEL", material && material->UsesMx(),
                     material ? nameOr(material->getmxName(), "x") : "");
@@ -156,7 +162,7 @@ void WGRegionPanel::GetData() {
 
     if (kind_ == kFromDatabase) {
         // One that the database lacks keeps its name until another is chosen.
-        if (const MaterB* material = MaterialAt(materbase_, materialPosition_)) region_.material = material->name;
+        if (const MaterB* material = GetChosenMaterial()) region_.material = material->name;
         return;
     }
     region_.material = "";

@@ -3,10 +3,12 @@
 // The panels and fields that the dialogs of slabs, ribs, fibres and general guides share.
 
 #include <array>
+#include <vector>
 
 #include "common/parameters/tensors.h"
 #include "ui/dialogs/ddialog.h"
 
+class MaterB;
 class Materbase;
 class wgBoxedGuide;
 class wgRegion;
@@ -50,6 +52,8 @@ private:
     void EditTensors();
     void ShowMaterial();
     void ShowTensors();
+    const MaterB* GetChosenMaterial() const;
+    int PositionOfMaterial(const KTString& name) const;
 
     wgRegion& region_;
     Materbase* materbase_;
@@ -58,7 +62,8 @@ private:
     int kind_ = kIsotropic;
     int cfseg_ = 0;
     int cornerPoint_ = 0;
-    int materialPosition_ = 0;
+    std::vector<KTString> offeredMaterials_;
+    int materialPosition_ = 0;       ///< among them, from 0
     bool isMaterialChosen_ = false;  // until then a look at the materials leaves the typed index alone
     ktParameter<double> index_, loss_, x_, y_;
     DStensor indexTensor_, lossTensor_;

@@ -131,7 +131,11 @@ void MWGuide::AttachProfile(MWGShape& shape) {
     }
 
     const KTString path = sNativePath(sIsAbsolutePath(name) ? name : sJoinPath(GetProfileFolder(), name));
-    if (shape.profile && shape.profile->name == name && shape.profile->fileTime == ktFileModDate(path)) return;
+    const auto isCurrent = [&](const RixProfile& profile) {
+        return profile.name == name && profile.source && profile.source->GetPath() == path &&
+               !profile.source->HasChanged();
+    };
+    if (shape.profile && isCurrent(*shape.profile)) return;
     auto read = std::make_shared<RixProfile>();
     if (!read->ReadFile(path)) return;
     read->name = name;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "common/files/ktfiles.h"
 #include "common/text/taketext.h"
 #include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/guides/wgregion.h"
@@ -125,6 +124,7 @@ bool RixProfile::WriteTB(TextBlock& block) const {
 }
 
 bool RixProfile::ReadFile(const KTString& path) {
+    const ktFileWatch watch(path);
     FBuff file;
     file.LoadFile(path);
     if (error) return false;
@@ -139,6 +139,6 @@ bool RixProfile::ReadFile(const KTString& path) {
         return false;
     }
     *this = read;
-    fileTime = ktFileModDate(path);
+    source = watch;
     return true;
 }

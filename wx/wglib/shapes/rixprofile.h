@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "common/containers/arrays.h"
+#include "common/files/filewatch.h"
 #include "common/objects/ktchecksum.h"
 #include "common/text/ktstring.h"
 
@@ -31,7 +34,7 @@ public:
     int ny = 0;
     double width = 0;  ///< um; 0 when it carries no size
     double height = 0;
-    Array2d<double> nr;       ///< [1..nx][1..ny]
-    Array2d<double> alphaCM;  ///< 1/cm
-    long fileTime = 0;        ///< of the file it was read from
+    Array2d<double> nr;                 ///< [1..nx][1..ny]
+    Array2d<double> alphaCM;            ///< 1/cm
+    std::optional<ktFileWatch> source;  ///< the file it was read from
 };

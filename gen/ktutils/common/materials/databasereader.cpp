@@ -34,7 +34,7 @@ KTString MaterialNamePart(TextView text) {
 
 void DatabaseReader::Read(Materbase& database, const KTString& path, const DatabaseReader* includer) {
     if (!Materbase::newMaterFn) return CodeError("", __FILE__, __LINE__);
-    auto text = ReadTextFile(path);
+    auto text = database.ReadSource(path);
     if (!text) return;
 
     // Included files, and those that derived materials name, are found from the file's own folder.
@@ -95,17 +95,10 @@ bool DatabaseReader::ReadMaterBlock(const std::string& header) {
         return false;
     }
 
-    std::unique_ptr<MaterB> created;
-    MaterB* material = database_.MaterHandle(name, false);
-    if (material) {
-        material->Init();
-    } else {
-        created.reset(Materbase::newMaterFn(name));
-        material = created.get();
-        material->database = &database_;
-    }
-    if (!Inherit(*material, clause) || !ReadKeywords(*material)) return false;
-    if (created) database_.Add(std::move(created));
+    MaterB& material = database_.Provide(name);
+    material.Init();
+    if (!Inherit(material, clause) || !ReadKeywords(material)) return false;
+    database_.Add(material);
     return true;
 }
 
@@ -119,7 +112,7 @@ bool DatabaseReader::Inherit(MaterB& material, std::string_view clause) {
         error.append("%s :syntax error, extra characters after name()", Excerpt(sign).Chars());
         return false;
     }
-    if (const MaterB* base = database_.MaterHandle(baseName.c_str(), false)) material.Copy(*base);
+    if (const MaterB* base = database_.Find(MaterialNamePart(baseName))) material.Copy(*base);
     return true;
 }
 

@@ -5,12 +5,13 @@
 #include <ranges>
 
 #include "common/errors/kterror.h"
-#include "common/files/ktfiles.h"
 #include "common/materials/databasereader.h"
+#include "common/process/ktrun.h"
 
 namespace {
 
 constexpr int kMaxDatabases = 20;
+constexpr char kNotice[] = "NOTICE! reloading file altered on disk:\n  %s\n";
 
 /// Never destroyed, since holders may outlive every static object of the library.
 std::vector<Materbase*>& LoadedMaterbases() {
@@ -24,6 +25,12 @@ std::vector<Materbase*>& LoadedMaterbases() {
 Materbase* FindLoaded(const KTString& path) {
     const auto found = std::ranges::find(LoadedMaterbases(), path, &Materbase::fileName);
     return found == LoadedMaterbases().end() ? nullptr : *found;
+}
+
+CheckSum SumOf(const std::optional<std::string>& text) {
+    CheckSum sum;
+    if (text) sum.Append(text->c_str());
+    return sum;
 }
 
 }  // namespace
@@ -41,20 +48,92 @@ void Materbase::UnRef() {
     if (--refCount <= 0) delete this;
 }
 
-bool Materbase::NeedsReading() const {
-    return !complete_ || ktFileModDate(fileName) != fileDate;
+// The files
+
+void Materbase::Refresh() {
+    const unsigned run = RunSignal::CurrentRun();
+    if (error || (run != 0 && run == askedInRun_)) return;
+    askedInRun_ = run;
+    if (!HasChanged()) return;
+    lprintf(kNotice, fileName.Chars());
+    Load();
+    if (error) wlprintf("%s\n", error.chars(true));
+}
+
+CheckSum Materbase::GetCheckSum() {
+    Refresh();
+    CheckSum sum;
+    for (const SourceFile& source : sources_) sum.Append(source.text);
+    return sum;
+}
+
+std::optional<std::string> Materbase::ReadSource(const KTString& path) {
+    const ktFileWatch watch(path);
+    std::optional<std::string> text = ReadTextFile(path);
+    sources_.push_back({watch, SumOf(text)});
+    return text;
+}
+
+/// A file that was only touched is no other.
+bool Materbase::HasChanged() {
+    for (SourceFile& source : sources_) {
+        if (!source.watch.HasChanged()) continue;
+        source.watch = ktFileWatch(source.watch.GetPath());
+        const std::optional<std::string> text = ReadTextFile(source.watch.GetPath());
+        error.reset();
+        if (SumOf(text) != source.text) return true;
+    }
+    return false;
+}
+
+void Materbase::Load() {
+    for (const auto& [name, material] : everDefined_) material->Init();
+    byName_.clear();
+    maters.clear();
+    numMaters = 0;
+    firstCurrentBlock_ = dataBlocks.size();
+    sources_.clear();
+    fault_ = "";
+
+    DatabaseReader::Read(*this, fileName);
+    if (!error) return;
+    if (ktFileExists(fileName)) {
+        fault_ = ktFormat("The material file \"%s\" has an error and was not read to its end.\n%s", fileName.Chars(),
+                          error.text);
+    } else {
+        error.reset();
+        error.append("Could not find material file %s\n", fileName.Chars());
+        fault_ = error.text;
+    }
+}
+
+void Materbase::Unload() {
+    byName_.clear();
+    everDefined_.clear();
+    maters.clear();
+    numMaters = 0;
+    dataBlocks.clear();
+    firstCurrentBlock_ = 0;
+    fault_ = "The materials have been released.\n";
+}
+
+// Materials and data blocks
+
+MaterB* Materbase::Find(const KTString& materialName) const {
+    const auto found = byName_.find(materialName);
+    return found == byName_.end() ? nullptr : found->second;
 }
 
 MaterB* Materbase::MaterHandle(const char* name, bool report) const {
-    const KTString key = MaterialNamePart(name);
-    if (report && !complete_) {
-        error.append("The material file \"%s\" has an error and was not read to its end.\n", fileName.Chars());
+    if (!fault_.Empty()) {
+        if (report) error.append("%s", fault_.Chars());
         return nullptr;
     }
-    if (const auto found = byName_.find(key); found != byName_.end()) return found->second.get();
-    if (report)
+    const KTString key = MaterialNamePart(name);
+    MaterB* material = Find(key);
+    if (!material && report)
         error.append(" Error:\n Material \"%s\" not found in\n database \"%s\" ", key.Chars(), fileName.Chars());
-    return nullptr;
+    return material;
 }
 
 char* Materbase::DataBlockHandle(const char* type, const char* name, bool) {
@@ -63,44 +142,40 @@ char* Materbase::DataBlockHandle(const char* type, const char* name, bool) {
     return nullptr;
 }
 
-void Materbase::Add(std::unique_ptr<MaterB> material) {
-    maters.push_back(material.get());
+MaterB& Materbase::Provide(const KTString& materialName) {
+    std::unique_ptr<MaterB>& material = everDefined_[materialName];
+    if (!material) {
+        material.reset(newMaterFn(materialName));
+        material->database = this;
+    }
+    return *material;
+}
+
+void Materbase::Add(MaterB& material) {
+    if (!byName_.emplace(material.name, &material).second) return;
+    maters.push_back(&material);
     numMaters = static_cast<int>(maters.size());
-    byName_.emplace(maters.back()->name, std::move(material));
 }
 
-void Materbase::Load(long date) {
-    for (MaterB* material : maters) material->Init();
-    firstCurrentBlock_ = dataBlocks.size();
-    DatabaseReader::Read(*this, fileName);
-    fileDate = date;
-    complete_ = !error;
-}
-
-void Materbase::Unload() {
-    maters.clear();
-    numMaters = 0;
-    byName_.clear();
-    dataBlocks.clear();
-    firstCurrentBlock_ = 0;
-    complete_ = false;
-}
+// The databases
 
 Materbase* LoadMaterbase(const char* name) {
-    if (TextView(name) == "NULL") return nullptr;
-    const KTString path = RealPath(name);
-    const long date = TextView(name).empty() ? 0 : ktFileModDate(path);
-    if (date == 0) {
+    if (TextView(name).empty() || (TextView(name) != "NULL" && !ktFileExists(RealPath(name)))) {
         error.append("Could not find material file %s\n", TextView(name).data());
         return nullptr;
     }
+    return OpenMaterbase(name);
+}
 
+Materbase* OpenMaterbase(const char* name) {
+    if (TextView(name) == "NULL") return nullptr;
+    const KTString path = RealPath(name);
     if (Materbase* shared = FindLoaded(path)) {
         shared->Ref();
         if (error) return shared;  // nothing could be read now, so its holders keep what they have
-        const bool changed = shared->fileDate != date;
-        if (changed) warnfn("NOTICE! reloading file altered on disk:\n  %s\n", name);
-        if (changed || !shared->complete_) shared->Load(date);
+        const bool wasComplete = shared->fault_.Empty(), hasChanged = shared->HasChanged();
+        if (hasChanged && wasComplete) warnfn(kNotice, name);
+        if (hasChanged || !wasComplete) shared->Load();
         return shared;
     }
 
@@ -108,9 +183,10 @@ Materbase* LoadMaterbase(const char* name) {
         error.append("Too many .mat files loaded (max %d)", kMaxDatabases);
         return nullptr;
     }
+    if (error) return nullptr;
     auto* database = new Materbase(path);
     database->Ref();
-    database->Load(date);
+    database->Load();
     if (!error && database->maters.empty()) lprintf("WARNING: No valid materials found in %s\n", name);
     return database;
 }

@@ -2,11 +2,14 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "common/files/filewatch.h"
 #include "common/materials/materb.h"
+#include "common/objects/ktchecksum.h"
 
 /// The materials and data blocks of a ".mat" file and of those it includes, shared by counting references. Pointers to
 /// them stay valid while a reference is held, also when the file is read again.
@@ -23,13 +26,17 @@ public:
     void Ref() { ++refCount; }
     /// The last one deletes the database.
     void UnRef();
-    /// The file has changed, or did not read to its end the last time.
-    bool NeedsReading() const;
-    /// Of the file as it was loaded.
-    long GetFileDate() const { return fileDate; }
 
-    /// The material of a text such as "GaAs" or "GaAs(0.3)". Null when there is none. With `report` that is also an
-    /// error, and so is a file that has not been read to its end: it is for calculations.
+    /// Reads the file again if its text has changed. A run keeps what it found when it first asked. Without an error,
+    /// since a faulty file only matters to those who want a material of it.
+    void Refresh();
+    /// Of the texts as they are now.
+    CheckSum GetCheckSum();
+    /// Why the file has no materials to use: it is missing, or was not read to its end. Empty when all is well.
+    const KTString& GetFault() const { return fault_; }
+
+    /// The material of a text such as "GaAs" or "GaAs(0.3)". Null when there is none, and for each name unless the
+    /// file was read to its end. With `report` that is also an error.
     MaterB* MaterHandle(const char* name, bool report) const;
     /// The block's signature and name, a line end, and its words with a blank behind each. Null when there is none,
     /// which is no error.
@@ -43,7 +50,7 @@ public:
 
 private:
     friend class DatabaseReader;
-    friend Materbase* LoadMaterbase(const char* name);
+    friend Materbase* OpenMaterbase(const char* name);
     friend void ReleaseAllMaterbases();
 
     struct DataBlock {
@@ -52,25 +59,42 @@ private:
         std::string text;
     };
 
+    struct SourceFile {
+        ktFileWatch watch;
+        CheckSum text;  ///< zero when it could not be read
+    };
+
     explicit Materbase(const KTString& path);
     ~Materbase();
 
-    void Load(long date);
+    /// The text of the file or of one that it includes, which belongs to the database from now on.
+    std::optional<std::string> ReadSource(const KTString& path);
+    bool HasChanged();
+    void Load();
     void Unload();
-    void Add(std::unique_ptr<MaterB> material);
+
+    /// What the files have defined so far.
+    MaterB* Find(const KTString& materialName) const;
+    /// The object for a material that is being defined: that of an earlier load, if there was one.
+    MaterB& Provide(const KTString& materialName);
+    void Add(MaterB& material);
 
     static inline constinit MaterialFactory newMaterFn = nullptr;
 
-    std::unordered_map<KTString, std::unique_ptr<MaterB>> byName_;
+    std::unordered_map<KTString, std::unique_ptr<MaterB>> everDefined_;
+    std::unordered_map<KTString, MaterB*> byName_;
     std::deque<DataBlock> dataBlocks;  ///< Those of earlier loads stay, as materials may point into them.
     std::size_t firstCurrentBlock_ = 0;
-    long fileDate = 0;
-    bool complete_ = false;  ///< The last load went well.
+    std::vector<SourceFile> sources_;
+    KTString fault_;
+    unsigned askedInRun_ = 0;
 };
 
 /// Gives a reference to the database of a file, which is read if it is new, has changed or failed to load before.
 /// Null for "NULL". After a failure in `error` the result may still be a database, with what could be read.
 Materbase* LoadMaterbase(const char* name);
+/// The same for the file that a document names: when it is missing, the result awaits it.
+Materbase* OpenMaterbase(const char* name);
 /// Exchanges a reference, or null, for the result of LoadMaterbase.
 void ChangeMaterbase(Materbase*& database, const char* name);
 /// Empties every database; runs by itself at exit. Holders may still call UnRef afterwards.

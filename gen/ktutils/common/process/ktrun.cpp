@@ -17,9 +17,15 @@ constexpr auto kLongRun = 2s;
 constinit RunDisplay* display = nullptr;
 constinit MessagePump messagePump = nullptr;
 constinit bool pumping = true;
+constinit unsigned numOutermostRuns = 0;
 constinit int gaugeOwner = 0;
 constinit std::chrono::steady_clock::time_point runStart{};
 constinit std::chrono::steady_clock::time_point nextProgress{};
+
+int EnterRun() {
+    if (running == 0) ++numOutermostRuns;
+    return ++running;
+}
 
 }  // namespace
 
@@ -37,6 +43,10 @@ RunSignal::RunSignal(bool start) {
 
 RunSignal::~RunSignal() {
     End();
+}
+
+unsigned RunSignal::CurrentRun() {
+    return running > 0 ? numOutermostRuns : 0;
 }
 
 void RunSignal::Start() {
@@ -59,7 +69,7 @@ void RunSignal::Count() {
         display->OnRunStarted();
         runStart = Clock::now();
     }
-    identity_ = ++running;
+    identity_ = EnterRun();
 }
 
 void RunSignal::End() {
@@ -106,7 +116,7 @@ BatchSignal::~BatchSignal() {
 void BatchSignal::Spin() {
     if (!display || std::chrono::steady_clock::now() < nextSpin_) return;
     shown_ = true;
-    ++running;
+    EnterRun();
     display->OnRunTick();
     ktPeekMessage();
     --running;

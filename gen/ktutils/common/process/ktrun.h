@@ -49,6 +49,8 @@ public:
             SpinNow();
     }
     static void Step() { Spin(); }
+    /// Tells the outermost run in progress from those before it; 0 outside of any.
+    static unsigned CurrentRun();
     /// Whether the user has asked to stop. That is a pending error, so testing `error` covers it.
     static bool IsStopRequested() { return error.code == kErrorUserAbort; }
 
