@@ -126,13 +126,12 @@ TEST_F(Grid, KeysMoveBetweenSelectableRows) {
     EXPECT_EQ(grid.GetSelection(), flag);
 }
 
-TEST_F(Grid, EscapeEndsTheEditThenTheSelectionThenAsksToClose) {
+TEST_F(Grid, OneEscapeEndsTheEditAndTheNextAsksToClose) {
     user.Click(text);
     user.Press(WXK_ESCAPE);
     EXPECT_EQ(grid.GetSelection(), text);
     user.Press(WXK_ESCAPE);
     EXPECT_EQ(grid.GetSelection(), nullptr);
-    user.Press(WXK_ESCAPE);
     EXPECT_THAT(events, ElementsAre("end text", "close "));
 }
 
