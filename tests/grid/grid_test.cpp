@@ -260,6 +260,22 @@ TEST_F(Grid, ARealKeyboardAndMouseReachEveryKindOfControl) {
     EXPECT_FALSE(flag->GetValue()->GetBool());
 }
 
+TEST_F(Grid, TypingChoosesALabel) {
+    wxArrayString labels;
+    for (const char* label : {"None", "Generic", "GradingFile"}) labels.Add(label);
+    const wxPropCellValue none(labels);
+    Row* kind = grid.AddRow("kind", none);
+    const std::pair<const char*, unsigned> cases[] = {{"g", 1}, {"gg", 2}, {"grad", 2}, {"gx", 1}, {"xnone", 0}};
+    for (const auto& [typed, index] : cases) {
+        grid.SetRowValue(kind, none);
+        user.Click(kind);
+        wxUIActionSimulator().Text(typed);
+        wxTheApp->Yield();
+        user.Press(WXK_RETURN);
+        EXPECT_EQ(kind->GetValue()->GetIndex(), index) << typed;
+    }
+}
+
 TEST_F(Grid, TheWheelOverAChoiceLeavesItsValueAlone) {
     for (int i = 0; i < 30; ++i) grid.AddRow("row", i);
     user.Click(flag);
