@@ -13,6 +13,7 @@
 #include "common/commands/statement.h"
 #include "editor/history/runstatement.h"
 #include "editor/options/circuitsettings.h"
+#include "editor/sheets/runsheet.h"
 #include "editor/views/uiappobject.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktprojman.h"
@@ -66,11 +67,8 @@ void VqEditorFrame::BindCircuitCommands() {
 
 void VqEditorFrame::EditDeviceProperties(ktDevice& device, const wxPoint& position) {
     VqDevicePropEditor sheet(this, position, static_cast<VqDevice&>(device));
-    if (!sheet.Execute()) return;
-    const KTString script = sheet.GetChangeScript();
-    if (!script.Empty() && !ktRunStatement(GetCommandManager(), script)) return;
-    if (const KTString refusal = sheet.DescribeRefusedExtents(); !refusal.Empty())
-        wxMessageBox(ToWx(refusal), sheet.GetTitle(), wxOK | wxCENTRE | wxICON_EXCLAMATION, this);
+    const KTString script = ktRunSheet(sheet, device, [&] { return sheet.GetChangeScript(); });
+    if (!script.Empty()) ktRunStatement(GetCommandManager(), script);
 }
 
 void VqEditorFrame::EditPreferences(const wxPoint& position) {

@@ -15,9 +15,11 @@ public:
 
 protected:
     virtual void WriteBlock(TextBlock& block) const = 0;
-    /// The block is not loaded when the text has none. What is wrong goes into `error`; then nothing may change.
+    /// The block is not loaded when the text has none. What is wrong goes into `error`; then nothing may change. The
+    /// user is shown the line that was read last.
     virtual void ReadBlock(TextBlock& block) = 0;
 
 private:
+    void PointOutLine(long row);
     void OnDialogClosing(wxCloseEvent& event);
 };

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "common/errors/kterror.h"
+#include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/dialogs/entries.h"
 #include "ui/toolkit/placement.h"
@@ -68,6 +69,14 @@ public:
     const Fraction& GetFraction() const { return fraction_; }
     Form GetForm() const { return form_; }
 
+    /// The field opens with it, if there is one.
+    void SetTypedText(const wxString& text) { typedText_ = text; }
+
+    void SetupWindow() override {
+        DDialog::SetupWindow();
+        ktTypeIntoField(*field_, typedText_);
+    }
+
     void SetData() override {
         field_->ChangeValue(EntryFor(fraction_, form_));
         field_->SetFocus();
@@ -75,21 +84,29 @@ public:
         FindChild("IDC_TEXT")->Show(form_ == kDecibel);
     }
 
-    /// A refused entry leaves the value that was accepted last.
-    void GetData() override {
-        const wxString entry = field_->GetValue().Strip(wxString::both);
-        if (entry == EntryFor(fraction_, form_)) return;
-        if (entry == EntryFor(initial_, form_))
-            fraction_ = initial_;
-        else if (const auto read = form_ == kLinear ? ReadLinear(entry, GetNameSpace()) : ReadDecibels(entry))
-            fraction_ = *read;
-        error.display();
+    void GetData() override { fraction_ = ReadEntry().value_or(fraction_); }
+
+    bool CheckEntries() override {
+        return ReadEntry() || RefuseEntry(*field_, ToWx(error.chars(true)).Strip(wxString::both));
     }
 
 private:
     static constexpr char kFormBox[] = "IDC_VALTYPE";
 
+    /// Nothing, with the reason in `error`, for what is no share of a power.
+    std::optional<Fraction> ReadEntry() const {
+        const wxString entry = field_->GetValue().Strip(wxString::both);
+        for (const Fraction& shown : {std::cref(fraction_), std::cref(initial_)})
+            if (entry == EntryFor(shown, form_)) return shown;
+        return form_ == kLinear ? ReadLinear(entry, GetNameSpace()) : ReadDecibels(entry);
+    }
+
+    /// An entry that is refused stays as it is, in its form.
     void OnFormChosen() {
+        if (!CheckEntries()) {
+            CheckRadioButton(kFormBox, form_);
+            return;
+        }
         GetData();
         form_ = Form{GetRadioButtonSel(kFormBox)};
         SetData();
@@ -98,6 +115,7 @@ private:
     const Fraction& initial_;
     Fraction fraction_;
     wxTextCtrl* field_;
+    wxString typedText_;
     Form form_;
 };
 
@@ -109,6 +127,7 @@ VqLinOrDBEditor::VqLinOrDBEditor(wxWindow* sheet, ktNameSpace* nameSpace, const 
 bool VqLinOrDBEditor::Execute(bool) {
     VqLinOrDBDlg dialog(getParent(), GetEdited(), nameSpace_, form_);
     dialog.SetTitle(getTitle());
+    dialog.SetTypedText(getTypedText());
     ktPlaceDialog(dialog, GetEditorPosn());
     if (dialog.DoExecute() != kDialogOk) return false;
     GetEdited() = dialog.GetFraction();

@@ -1,12 +1,9 @@
 #include "circuit/sheets/sheetbases.h"
 
-#include <wx/msgdlg.h>
-
 #include "circuit/document/vqdevice.h"
 #include "circuit/joins/vqjoin.h"
 #include "circuit/passives/vqsection.h"
 #include "circuit/popups/linordbeditor.h"
-#include "ui/toolkit/wxtext.h"
 
 namespace {
 
@@ -22,22 +19,17 @@ KTString FindNameFault(const VqObject& object, const KTString& name) {
 }  // namespace
 
 VqObjectPropEditor::VqObjectPropEditor(wxWindow* parent, const wxPoint& position, VqObject& object)
-    : ktAppObjectPropEditor(parent, position, object), object_(object), name_(object.GetName()) {
+    : ktAppObjectPropEditor(parent, position, object), object_(object), oldName_(object.GetName()), name_(oldName_) {
     SetValueColumnWidth(kValueColumnWidth);
 }
 
-bool VqObjectPropEditor::Execute(bool readOnly) {
-    const bool changed = ktAppObjectPropEditor::Execute(readOnly);
-    if (name_ != object_.GetName()) TakeName();
-    return changed;
-}
-
-void VqObjectPropEditor::TakeName() {
+void VqObjectPropEditor::ApplyRows() {
+    ktAppObjectPropEditor::ApplyRows();
+    if (name_ == object_.GetName()) return;
     if (name_.Empty()) return object_.SetDefaultName();
-    const KTString fault = FindNameFault(object_, name_);
+    const KTString fault = name_ == oldName_ ? KTString("") : FindNameFault(object_, name_);
     if (fault.Empty()) return object_.SetName(name_);
-    wxMessageBox(ToWx(fault + "\n" + OfThis("Name") + " will not be changed."), GetTitle(),
-                 wxOK | wxCENTRE | wxICON_EXCLAMATION, GetParent());
+    error.set("%s", fault.Chars());
 }
 
 void VqObjectPropEditor::AddNameRow(const char* name, const char* help) {

@@ -16,10 +16,6 @@ class VqObjectPropEditor : public ktAppObjectPropEditor {
 public:
     static constexpr int kValueColumnWidth = 200;
 
-    /// An empty name becomes the default one. One with a blank, or that of another object, is refused with a message;
-    /// the other entries stay.
-    bool Execute(bool readOnly = false) override;
-
 protected:
     VqObjectPropEditor(wxWindow* parent, const wxPoint& position, VqObject& object);
 
@@ -36,9 +32,11 @@ protected:
     ktRowRules rules_{*this};
 
 private:
-    void TakeName();
+    /// An empty name becomes the default one. One with a blank, or that of another object, is refused.
+    void ApplyRows() override;
 
     VqObject& object_;
+    const KTString oldName_;
     KTString name_;
 };
 

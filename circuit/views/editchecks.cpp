@@ -16,7 +16,9 @@ constexpr char kSplitterConditions[] =
     "if 0.5 < coupCoeffL1R1 <= 1, then 0 <= reflCoupCoeff <= 1 - coupCoeffL1R1 or "
     "coupCoeffL1R1 <= reflCoupCoeff <= 1\n";
 
-bool IsRefused(const VqPowerSplitter::Coefficients& coefficients) {
+using Coefficients = VqPowerSplitter::Coefficients;
+
+bool IsRefused(const Coefficients& coefficients) {
     // The bounds themselves pass, though 1 - 0.7 is not quite 0.3.
     constexpr double kRounding = 1e-15;
     const double coupling = coefficients.couplingcoeffl1r1, reflected = coefficients.reflcoupcoeff;
@@ -32,7 +34,7 @@ KTString DescribeImpossibleCount(int ports, const char* side) {
 
 }  // namespace
 
-KTString VqCheckPortCounts(const VqGeneralJoin& join, VqGeneralJoin& copy) {
+KTString VqCheckPortCounts(const VqGeneralJoin& join, const VqGeneralJoin& copy) {
     const VqPortCounts wanted{copy.numlhsports, copy.numrhsports};
     if (wanted == VqPortCounts{join.numlhsports, join.numrhsports}) return "";
 
@@ -41,14 +43,10 @@ KTString VqCheckPortCounts(const VqGeneralJoin& join, VqGeneralJoin& copy) {
     if (join.HasPortAttachments())
         reasons += "\n" + Capitalize(kind) + " is connected by link(s)/monitor(s)/optical source(s).";
     reasons += DescribeImpossibleCount(wanted.lhs, "LHS") + DescribeImpossibleCount(wanted.rhs, "RHS");
-    if (reasons.Empty()) return "";
-
-    copy.numlhsports.CopyFrom(copy.GetNameSpace(), join.numlhsports);
-    copy.numrhsports.CopyFrom(copy.GetNameSpace(), join.numrhsports);
-    return "Number of ports on " + kind + " can not be changed because:\n" + reasons;
+    return reasons.Empty() ? "" : "Number of ports on " + kind + " can not be changed because:\n" + reasons;
 }
 
-KTString VqCheckContactCount(const VqWGSection& section, VqWGSection& copy) {
+KTString VqCheckContactCount(const VqWGSection& section, const VqWGSection& copy) {
     if (copy.numcontacts.ValueEquals(section.numcontacts)) return "";
 
     const KTString kind = section.GetTypeName();
@@ -62,18 +60,15 @@ KTString VqCheckContactCount(const VqWGSection& section, VqWGSection& copy) {
         reasons += ktFormat("\nNumber of contacts must be >= %d.\n", section.GetMinContacts());
     if (copy.numcontacts.GetValue() > VqElement::kMaxTerminals)
         reasons += ktFormat("\nNumber of contacts must be <= %d.\n", VqElement::kMaxTerminals);
-    if (reasons.Empty()) return "";
-
-    copy.numcontacts.CopyFrom(copy.GetNameSpace(), section.numcontacts);
-    return "numContacts of " + kind + " can not be changed because:\n" + reasons;
+    return reasons.Empty() ? "" : "numContacts of " + kind + " can not be changed because:\n" + reasons;
 }
 
-KTString VqCheckCouplings(const VqPowerSplitter& splitter, VqPowerSplitter& copy) {
-    if (!IsRefused(copy.te) && !IsRefused(copy.tm)) return "";
-
-    using Coefficients = VqPowerSplitter::Coefficients;
-    for (const auto polarisation : {&VqPowerSplitter::te, &VqPowerSplitter::tm})
-        for (const auto coupling : {&Coefficients::couplingcoeffl1r1, &Coefficients::reflcoupcoeff})
-            (copy.*polarisation.*coupling).CopyFrom(copy.GetNameSpace(), splitter.*polarisation.*coupling);
-    return kSplitterConditions;
+KTString VqCheckCouplings(const VqPowerSplitter& splitter, const VqPowerSplitter& copy) {
+    const auto isWrong = [&](auto polarisation) {
+        const Coefficients &before = splitter.*polarisation, &wanted = copy.*polarisation;
+        const bool changed =
+            wanted.couplingcoeffl1r1 != before.couplingcoeffl1r1 || wanted.reflcoupcoeff != before.reflcoupcoeff;
+        return changed && IsRefused(wanted);
+    };
+    return isWrong(&VqPowerSplitter::te) || isWrong(&VqPowerSplitter::tm) ? kSplitterConditions : "";
 }

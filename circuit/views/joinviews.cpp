@@ -1,7 +1,6 @@
 #include "circuit/views/joinviews.h"
 
 #include <wx/menu.h>
-#include <wx/msgdlg.h>
 
 #include "circuit/frame/vqcommandids.h"
 #include "circuit/joins/vqfacet.h"
@@ -57,15 +56,12 @@ void uiVqJoin::AddContextMenuItems(wxMenu& menu) {
     }
 }
 
-// After the sheets
+// Their sheets
 
-void uiVqGeneralJoin::OnCopyEdited(ktAppObject& copy) {
-    const KTString refusal =
-        VqCheckPortCounts(static_cast<VqGeneralJoin&>(GetElement()), static_cast<VqGeneralJoin&>(copy));
-    if (refusal.Empty()) return;
-    wxMessageBox(ToWx(refusal), ktGetSheetTitle(copy), wxOK | wxICON_ERROR | wxCENTRE, GetCanvas()->GetParent());
+KTString uiVqGeneralJoin::FindRefusal(const ktAppObject& copy) const {
+    return VqCheckPortCounts(static_cast<VqGeneralJoin&>(GetElement()), static_cast<const VqGeneralJoin&>(copy));
 }
 
-void uiVqPowerSplitter::OnCopyEdited(ktAppObject& copy) {
-    ShowRefusal(VqCheckCouplings(static_cast<VqPowerSplitter&>(GetElement()), static_cast<VqPowerSplitter&>(copy)));
+KTString uiVqPowerSplitter::FindRefusal(const ktAppObject& copy) const {
+    return VqCheckCouplings(static_cast<VqPowerSplitter&>(GetElement()), static_cast<const VqPowerSplitter&>(copy));
 }

@@ -17,7 +17,7 @@ protected:
 class uiVqGeneralJoin : public uiVqJoin {
     VQ_DECLARE_VIEW(uiVqGeneralJoin)
 protected:
-    void OnCopyEdited(ktAppObject& copy) override;
+    KTString FindRefusal(const ktAppObject& copy) const override;
 };
 
 class uiVqFacet : public uiVqJoin {
@@ -30,7 +30,7 @@ class uiVqPowerSplitter : public uiVqJoin {
     VQ_DECLARE_VIEW(uiVqPowerSplitter)
 protected:
     void DrawPaths(VqSymbolPainter& painter) override;
-    void OnCopyEdited(ktAppObject& copy) override;
+    KTString FindRefusal(const ktAppObject& copy) const override;
 };
 
 class uiVqPowerCoupler : public uiVqJoin {

@@ -156,13 +156,13 @@ void uiVqWGSection::OnEditContactProperties(int index) {
         });
 }
 
-void uiVqWGSection::OnCopyEdited(ktAppObject& copy) {
-    ApplyModelEdits(static_cast<VqWGSection&>(copy));
-    ShowRefusal(VqCheckContactCount(GetWGSection(), static_cast<VqWGSection&>(copy)));
+KTString uiVqWGSection::FindRefusal(const ktAppObject& copy) const {
+    return VqCheckContactCount(GetWGSection(), static_cast<const VqWGSection&>(copy));
 }
 
 // No statement reaches into the models of the modulators.
-void uiVqWGSection::ApplyModelEdits(VqWGSection& copy) {
+void uiVqWGSection::OnCopyAccepted(ktAppObject& edited) {
+    auto& copy = static_cast<VqWGSection&>(edited);
     VqWGSection& section = GetWGSection();
     bool changed = false;
     if (EAModelA* absorption = section.GetEAModel())

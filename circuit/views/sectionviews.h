@@ -35,12 +35,12 @@ protected:
     virtual void AddWaveguideItems(wxMenu& menu);
     /// Those that show what a run has made of it.
     virtual void AddResultItems(wxMenu& menu);
-    void OnCopyEdited(ktAppObject& copy) override;
+    KTString FindRefusal(const ktAppObject& copy) const override;
+    void OnCopyAccepted(ktAppObject& copy) override;
 
 private:
     /// 0 when none lies at that point of the canvas.
     int GetContactIndexAt(const PointT<double>& point) const;
-    void ApplyModelEdits(VqWGSection& copy);
 };
 
 class uiVqDispWGSection : public uiVqWGSection {

@@ -7,6 +7,7 @@
 #include "circuit/views/sheetcopies.h"
 #include "common/geometry/rectangles.h"
 #include "editor/frame/kteditorframe.h"
+#include "editor/sheets/runsheet.h"
 #include "ui/canvas/contextmenu.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/canvas/uilayer.h"
@@ -96,14 +97,18 @@ void uiVqObject::OnEditProperties() {
         [this](wxWindow* parent, const wxPoint& position, VqSheetCopies& copies) {
             return CreatePropertyEditor(parent, position, copies.Of(GetObject()));
         },
-        [&](VqSheetCopies& copies) {
-            OnCopyEdited(copies.Of(GetObject()));
-            return self ? copies.GetChangeScript(GetObject()) : "";
-        });
+        [this](VqSheetCopies& copies) -> KTString {
+            const KTString refusal = FindRefusal(copies.Of(GetObject()));
+            if (refusal.Empty()) return copies.GetChangeScript(GetObject());
+            error.set("%s", refusal.Chars());
+            return "";
+        },
+        [this](VqSheetCopies& copies) { OnCopyAccepted(copies.Of(GetObject())); });
     if (self) OnEdited();
 }
 
-void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMaker& makeScript) {
+void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMaker& makeScript,
+                                   const std::function<void(VqSheetCopies&)>& onAccepted) {
     if (!GetCanvas()) return;
     const wxWeakRef<uiCanvas> canvas(GetCanvas());
     const wxWeakRef<UICObject> self(this);
@@ -113,17 +118,14 @@ void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMake
     {
         // The copies go first: a statement that fails replaces the circuit that is their parent.
         VqSheetCopies copies;
-        makeSheet(canvas->GetParent(), uiGetDialogPosition(), copies)->Execute(readOnly);
-        if (self && !readOnly) script = makeScript(copies);
+        const std::unique_ptr<ktPropertyEditor> sheet = makeSheet(canvas->GetParent(), uiGetDialogPosition(), copies);
+        const auto isEditing = [&] { return self && !readOnly; };
+        script = ktRunSheet(
+            *sheet, GetObject(), [&] { return isEditing() ? makeScript(copies) : ""; }, readOnly);
+        if (isEditing() && !sheet->AreChangesGivenUp()) onAccepted(copies);
     }
-    if (!script.Empty()) RunStatement(script);
+    if (self && !script.Empty()) RunStatement(script);
     if (canvas) canvas->SetFocus();
-}
-
-void uiVqObject::ShowRefusal(const KTString& message) {
-    if (message.Empty()) return;
-    error.set("%s", message.Chars());
-    error.display();
 }
 
 // uiVqAttachment

@@ -39,15 +39,17 @@ protected:
     virtual std::unique_ptr<wxMenu> NewContextMenu();
     static std::unique_ptr<wxMenu> NewPropertiesMenu(const KTString& title);
 
-    /// The road of every sheet: it runs on copies, and their differences run as one statement. The view may be gone
-    /// afterwards.
-    void EditThroughCopies(const SheetMaker& makeSheet, const ScriptMaker& makeScript);
-    /// Between the object's own sheet and the statement: for refusals, and for what no statement can say.
-    virtual void OnCopyEdited(ktAppObject& /*copy*/) {}
+    /// The road of every sheet: it runs on copies, and their differences run as one statement. Before that,
+    /// `onAccepted` may do what no statement can say. The view may be gone afterwards.
+    void EditThroughCopies(
+        const SheetMaker& makeSheet, const ScriptMaker& makeScript,
+        const std::function<void(VqSheetCopies&)>& onAccepted = [](VqSheetCopies&) {});
+    /// Why the object cannot become like the edited copy, beyond what the statement would find; empty when it can.
+    virtual KTString FindRefusal(const ktAppObject& /*copy*/) const { return ""; }
+    /// Between the object's own sheet and the statement.
+    virtual void OnCopyAccepted(ktAppObject& /*copy*/) {}
     /// After the statement.
     virtual void OnEdited() {}
-    /// Nothing happens when it is empty.
-    static void ShowRefusal(const KTString& message);
 
 private:
     void FollowToLayer();

@@ -4,6 +4,7 @@
 
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"
+#include "editor/history/trial.h"
 #include "editor/objects/ktcopymap.h"
 #include "ui/application/ktappbase.h"
 #include "ui/scripting/ktcommandobject.h"
@@ -80,7 +81,8 @@ void ktConstraintManager::TakeBack() {
     }
     for (bool* flag : failureFlags_) *flag = true;
     const ktCommandObject* commands = ktAppBase::getCommandObj();
-    if (!commands || commands->getExecuteDepth() == 0) return;
+    const bool isStatement = (commands && commands->getExecuteDepth() > 0) || ktIsTrialGoingOn();
+    if (!isStatement) return;
     // A statement is not to blame for constraints that contradicted one another before it.
     if (EnforceAll())
         putBack();

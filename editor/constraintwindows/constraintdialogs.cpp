@@ -9,6 +9,7 @@
 #include "editor/constraintwindows/constraintpanels.h"
 #include "editor/document/ktdevice.h"
 #include "editor/history/ktcommandmanager.h"
+#include "editor/history/trial.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -60,12 +61,37 @@ void ktRunConstraintChange(ktDevice& document, ktCommandManager* commands, const
                      "Constraint Properties", wxOK | wxICON_EXCLAMATION, parent);
 }
 
+// ktConstraintDialogBase
+
+KTString ktConstraintDialogBase::RunFor(const ktAppObject& object, const std::function<KTString()>& makeScript) {
+    KTString script = "";
+    isAccepted_ = [&] {
+        script = makeScript();
+        if (!script.Empty()) ktWouldRun(object, script);
+        return error.display() == kErrorNone;
+    };
+    return DoExecute() == kDialogOk ? script : "";
+}
+
+void ktConstraintDialogBase::CloseWindow(int code) {
+    if (code == kDialogOk) {
+        if (!CheckEntries()) return;
+        GetData();
+        if (isAccepted_ && !isAccepted_()) return;
+    }
+    DDialog::CloseWindow(code);
+}
+
 // ktConstraintDialog
 
 ktConstraintDialog::ktConstraintDialog(wxWindow* parent, const wxPoint& position, ktConstraint& constraint)
-    : DDialog(parent, "IDD_CONSTRAINT"), panel_(ShowPanelIn(*FindChild("IDC_PANELAREA"), constraint)) {
+    : ktConstraintDialogBase(parent, "IDD_CONSTRAINT"), panel_(ShowPanelIn(*FindChild("IDC_PANELAREA"), constraint)) {
     GetSizer()->SetSizeHints(this);
     ktPlaceDialog(*this, position);
+}
+
+bool ktConstraintDialog::CheckEntries() {
+    return panel_->CheckEntries() && DDialog::CheckEntries();
 }
 
 void ktConstraintDialog::GetData() {
@@ -76,7 +102,7 @@ void ktConstraintDialog::GetData() {
 
 ktMultiConstraintDialog::ktMultiConstraintDialog(wxWindow* parent, const wxPoint& position, ktDevice& document,
                                                  const ktAppPlacedObject* object)
-    : DDialog(parent, "IDD_OBJECTCONSTRAINTS"),
+    : ktConstraintDialogBase(parent, "IDD_OBJECTCONSTRAINTS"),
       document_(document),
       list_(static_cast<wxListBox*>(FindChild(kListId))),
       panelArea_(FindChild("IDC_PANELAREA")) {
@@ -87,13 +113,22 @@ ktMultiConstraintDialog::ktMultiConstraintDialog(wxWindow* parent, const wxPoint
     for (const ktConstraint* constraint : constraints_) list_->Append(ToWx(Describe(*constraint, document)));
     if (!constraints_.empty()) list_->SetSelection(0);
 
-    list_->Bind(wxEVT_LISTBOX, [this](wxCommandEvent&) { ShowSelected(); });
+    list_->Bind(wxEVT_LISTBOX, [this](wxCommandEvent&) {
+        if (CheckEntries())
+            ShowSelected();
+        else
+            list_->SetSelection(shownRow_);
+    });
     FindChild(kRemoveButtonId)->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { RemoveSelected(); });
     panelArea_->SetMinSize(GetLargestPanelSize(*panelArea_));
     ShowSelected();
     GetSizer()->SetSizeHints(this);
     list_->SetFocus();
     ktPlaceDialog(*this, position);
+}
+
+bool ktMultiConstraintDialog::CheckEntries() {
+    return (!panel_ || panel_->CheckEntries()) && DDialog::CheckEntries();
 }
 
 void ktMultiConstraintDialog::GetData() {
@@ -103,9 +138,9 @@ void ktMultiConstraintDialog::GetData() {
 void ktMultiConstraintDialog::ShowSelected() {
     GetData();
     delete std::exchange(panel_, nullptr);
-    const int row = list_->GetSelection();
-    if (row != wxNOT_FOUND) panel_ = ShowPanelIn(*panelArea_, *constraints_.at(row));
-    FindChild(kRemoveButtonId)->Enable(row != wxNOT_FOUND);
+    shownRow_ = list_->GetSelection();
+    if (shownRow_ != wxNOT_FOUND) panel_ = ShowPanelIn(*panelArea_, *constraints_.at(shownRow_));
+    FindChild(kRemoveButtonId)->Enable(shownRow_ != wxNOT_FOUND);
 }
 
 void ktMultiConstraintDialog::RemoveSelected() {

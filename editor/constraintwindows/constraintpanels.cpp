@@ -2,17 +2,11 @@
 
 #include <wx/sizer.h>
 
-#include <cmath>
-
 #include "editor/constraints/ktconstraints.h"
 
 namespace {
 
 constexpr const char* kNumberFormat = "%.16lg";
-
-double FiniteOr(double entered, double before) {
-    return std::isfinite(entered) ? entered : before;
-}
 
 // The entries of a choice count from 0, alignments from 1.
 
@@ -31,8 +25,7 @@ public:
 
 private:
     void Store() override {
-        const ktPlanPoint before = lock_.GetLockPoint();
-        lock_.SetLockPoint({FiniteOr(point_.x, before.x), FiniteOr(point_.y, before.y)});
+        lock_.SetLockPoint(point_);
         lock_.SetAlignment(alignment_ + 1);
     }
 
@@ -62,8 +55,8 @@ public:
 
 private:
     void Store() override {
-        constraint_.SetExtentH(FiniteOr(extents_.x, constraint_.GetExtents().x));
-        constraint_.SetExtentV(FiniteOr(extents_.y, constraint_.GetExtents().y));
+        constraint_.SetExtentH(extents_.x);
+        constraint_.SetExtentV(extents_.y);
         constraint_.SetDomAlignment(dominant_ + 1);
         constraint_.SetSubAlignment(submissive_ + 1);
     }

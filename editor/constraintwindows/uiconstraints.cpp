@@ -109,10 +109,10 @@ void uiConstraintBase::OnEditProperties() {
         ktCopyMap map;
         const std::unique_ptr<ktConstraint> copy = ktCopyOf(GetConstraint(), map);
         ktConstraintDialog dialog(GetCanvas(), uiGetDialogPosition(), *copy);
-        if (dialog.DoExecute() != kDialogOk || !alive) return;
-        script = GetConstraint().GetChangeScript(*copy, map);
+        script = dialog.RunFor(GetConstraint(),
+                               [&]() -> KTString { return alive ? GetConstraint().GetChangeScript(*copy, map) : ""; });
     }
-    ktRunConstraintChange(*GetConstraint().GetDevice(), GetCommandManager(), script, GetCanvas());
+    if (alive) ktRunConstraintChange(*GetConstraint().GetDevice(), GetCommandManager(), script, GetCanvas());
 }
 
 std::array<Point, 9> uiConstraintBase::GetAlignmentCandidates(int marker) const {

@@ -128,10 +128,10 @@ void ktEditorFrame::EditConstraints(ktAppPlacedObject& object) {
         // The objects of the copy stay put: the document's own solver judges all changes together.
         const ktConstraintManager::Rest rest(copy->GetConstraintManager());
         ktMultiConstraintDialog dialog(this, uiGetDialogPosition(), *copy, map.Map(&object));
-        if (dialog.DoExecute() != kDialogOk || !alive || !device_) return;
-        script = device_->GetChangeScript(*copy, map);
+        script = dialog.RunFor(
+            *device_, [&]() -> KTString { return alive && device_ ? device_->GetChangeScript(*copy, map) : ""; });
     }
-    ktRunConstraintChange(*device_, commandManager_, script, this);
+    if (alive && device_) ktRunConstraintChange(*device_, commandManager_, script, this);
 }
 
 // The views of texts and constraints

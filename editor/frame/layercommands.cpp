@@ -11,6 +11,7 @@
 #include "editor/layersheets/layersheets.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/sheets/ktdevicesheet.h"
+#include "editor/sheets/runsheet.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -56,7 +57,7 @@ void EditLayer(ktEditorFrame& frame, Layer& layer, const wxPoint& position, auto
         ktCopyMap map;
         const std::unique_ptr<Layer> copy = ktCopyOf(layer, map);
         Sheet sheet(&frame, position, *copy, GetDefaultColour(layer), sheetArguments...);
-        if (sheet.Execute()) script = layer.GetChangeScript(*copy, map);
+        script = ktRunSheet(sheet, layer, [&] { return layer.GetChangeScript(*copy, map); });
     }
     if (!script.Empty()) ktRunStatement(frame.GetCommandManager(), script);
 }
@@ -64,7 +65,10 @@ void EditLayer(ktEditorFrame& frame, Layer& layer, const wxPoint& position, auto
 template <class Sheet>
 void EditBackground(ktEditorFrame& frame, ktDevice& device, const wxPoint& position) {
     KTString script = "";
-    if (Sheet sheet(&frame, position, device); sheet.Execute()) script = sheet.GetChangeScript();
+    {
+        Sheet sheet(&frame, position, device);
+        script = ktRunSheet(sheet, device, [&] { return sheet.GetChangeScript(); });
+    }
     if (!script.Empty()) ktRunStatement(frame.GetCommandManager(), script);
 }
 
@@ -190,17 +194,12 @@ void ktEditorFrame::EditBackground3D(ktDevice& device, const wxPoint& position) 
 void ktEditorFrame::EditDeviceProperties(ktDevice& device, const wxPoint& position) {
     const KTString oldDatabase = device.GetMaterialsDatabaseName();
     ktDevicePropEditor sheet(this, position, device);
-    if (!sheet.Execute()) return;
-    const KTString script = sheet.GetChangeScript();
-    if (!script.Empty() && !ktRunStatement(commandManager_, script)) return;
+    const KTString script = ktRunSheet(sheet, device, [&] { return sheet.GetChangeScript(); });
+    if (script.Empty() || !ktRunStatement(commandManager_, script)) return;
 
-    // The document is asked first: it may be gone after a message box.
-    std::vector<KTString> warnings{sheet.DescribeRefusedExtents()};
-    if (const KTString database = device.GetMaterialsDatabaseName();
-        database != oldDatabase && !device.LoadMaterialsDatabase()) {
-        const KTString reason = error.chars(true);
-        warnings.push_back(reason.Empty() ? "Failed to load materials database " + database : reason);
-    }
-    for (const KTString& warning : warnings)
-        if (!warning.Empty()) wxMessageBox(ToWx(warning), sheet.GetTitle(), wxOK | wxCENTRE | wxICON_EXCLAMATION, this);
+    const KTString database = device.GetMaterialsDatabaseName();
+    if (database == oldDatabase || device.LoadMaterialsDatabase()) return;
+    const KTString reason = error.chars(true);
+    wxMessageBox(ToWx(reason.Empty() ? "Failed to load materials database " + database : reason), sheet.GetTitle(),
+                 wxOK | wxCENTRE | wxICON_EXCLAMATION, this);
 }

@@ -71,12 +71,14 @@ std::array<ktHeightRows*, 4> SpecSheet::GetHeightRows() const {
 
 bool SpecSheet::Execute(bool readOnly) {
     readOnly_ = readOnly;
-    if (!ktPropertyEditor::Execute(readOnly)) return false;
+    return ktPropertyEditor::Execute(readOnly);
+}
+
+void SpecSheet::ApplyRows() {
     for (const auto& rows : materialRows_)
         if (rows) rows->Apply();
     for (ktHeightRows* rows : GetHeightRows())
         if (rows) rows->Apply();
-    return true;
 }
 
 void SpecSheet::UpdateRowStates(wxPropEditorEvent& event) {

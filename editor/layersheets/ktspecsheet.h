@@ -33,6 +33,7 @@ public:
     void AddYSpecRows(int index, const KTString& prefix, const KTString& description);
 
 protected:
+    void ApplyRows() override;
     /// After an accepted edit of any row, when the rows of this class have followed it. Not in a read-only sheet.
     virtual void OnRowChanged(Row* /*row*/) {}
 

@@ -57,13 +57,12 @@ void ktLayerPropEditor::AddAppearanceRows(const wxColour& defaultColour) {
     AddShadingProp("Shading", ktFormat("shading used to represent the %s", layer_.GetTypeName()), shading_);
 }
 
-bool ktLayerPropEditor::Execute(bool readOnly) {
-    if (!ktMaterialYTopBottomSpecPropEditor::Execute(readOnly)) return false;
+void ktLayerPropEditor::ApplyRows() {
+    ktMaterialYTopBottomSpecPropEditor::ApplyRows();
     // Without a name it could not be told from others, and would get one when the project is opened.
     if (!name_.Empty()) layer_.SetName(name_);
     layer_.SetColour({colour_.Red(), colour_.Green(), colour_.Blue()});
     layer_.SetShading(shading_);
-    return true;
 }
 
 // ktPhysicalLayerPropEditor

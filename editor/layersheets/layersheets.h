@@ -14,9 +14,6 @@ class ktPhysicalLayer;
 
 /// What all have: a name first, and a look last.
 class ktLayerPropEditor : public ktMaterialYTopBottomSpecPropEditor {
-public:
-    bool Execute(bool readOnly = false) override;
-
 protected:
     /// With a mask, its boundaries are the sheet's.
     ktLayerPropEditor(wxWindow* parent, const wxString& title, const wxPoint& position, ktLayer& layer,
@@ -28,6 +25,7 @@ protected:
     /// Locks what such a row says does not count.
     void FollowGrading(const Row* grading);
     void AddAppearanceRows(const wxColour& defaultColour);
+    void ApplyRows() override;
 
 private:
     ktLayer& layer_;

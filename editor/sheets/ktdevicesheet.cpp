@@ -1,6 +1,7 @@
 #include "editor/sheets/ktdevicesheet.h"
 
 #include "common/commands/statement.h"
+#include "common/errors/kterror.h"
 #include "common/text/ascii.h"
 #include "editor/document/ktdevice.h"
 #include "editor/objects/diffscript.h"
@@ -32,36 +33,32 @@ ktDevicePropEditorBase::ktDevicePropEditorBase(wxWindow* parent, const wxPoint& 
     }
 }
 
-bool ktDevicePropEditorBase::HasAxisAsEntered(int axis) const {
+bool ktDevicePropEditorBase::IsAxisChanged(int axis) const {
     const auto present = device_.GetDimensions();
-    return extents_[2 * axis] == *present[2 * axis] && extents_[2 * axis + 1] == *present[2 * axis + 1];
+    return extents_[2 * axis] != *present[2 * axis] || extents_[2 * axis + 1] != *present[2 * axis + 1];
+}
+
+void ktDevicePropEditorBase::ApplyRows() {
+    const auto isRefused = [this](int axis) {
+        return IsAxisChanged(axis) && !(extents_[2 * axis].GetValue() < extents_[2 * axis + 1].GetValue());
+    };
+    const bool zRefused = isRefused(kHorizontal), xRefused = isRefused(kVertical);
+    if (!zRefused && !xRefused) return;
+    error.set(
+        "Your changes to the dimensions of the device in the %s could not be made\n"
+        "because they would have left the size of the device zero or negative.\n",
+        !xRefused   ? "z-direction"
+        : !zRefused ? "x-direction"
+                    : "z- and x-directions");
 }
 
 KTString ktDevicePropEditorBase::GetChangeScript() const {
     const KTString path = device_.GetPath();
     KTString script = "";
     if (name_ != device_.GetName()) script += ktScriptLine(Assign(path, "name", name_));
-    // The command would refuse both axes because of one that makes no sense.
-    auto extents = device_.GetDimensions();
-    bool differ = false;
-    for (const int axis : {kHorizontal, kVertical}) {
-        if (HasAxisAsEntered(axis) || !(extents_[2 * axis].GetValue() < extents_[2 * axis + 1].GetValue())) continue;
-        for (const int i : {2 * axis, 2 * axis + 1}) extents[i] = &extents_[i];
-        differ = true;
-    }
-    if (differ) script += ktScriptLine(Call(path, "setdimensions", *extents[0], *extents[1], *extents[2], *extents[3]));
+    if (IsAxisChanged(kHorizontal) || IsAxisChanged(kVertical))
+        script += ktScriptLine(Call(path, "setdimensions", extents_[0], extents_[1], extents_[2], extents_[3]));
     return ktInChangeBracket(path, script + GetFurtherStatements());
-}
-
-KTString ktDevicePropEditorBase::DescribeRefusedExtents() const {
-    const bool zRefused = !HasAxisAsEntered(kHorizontal), xRefused = !HasAxisAsEntered(kVertical);
-    if (!zRefused && !xRefused) return "";
-    return ktFormat(
-        "Your changes to the dimensions of the device in the %s could not be made\n"
-        "because they would have left the size of the device zero or negative.\n",
-        !xRefused   ? "z-direction"
-        : !zRefused ? "x-direction"
-                    : "z- and x-directions");
 }
 
 ktDevicePropEditor::ktDevicePropEditor(wxWindow* parent, const wxPoint& position, ktDevice& device)

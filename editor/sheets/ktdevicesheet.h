@@ -3,7 +3,7 @@
 // The sheet of a whole document never changes it:
 //
 //     ktDevicePropEditor sheet(frame, position, device);
-//     if (sheet.Execute()) ... run sheet.GetChangeScript(), then show sheet.DescribeRefusedExtents() unless it is empty
+//     ktRunSheet(sheet, device, [&] { return sheet.GetChangeScript(); })
 
 #include <array>
 
@@ -17,8 +17,6 @@ class ktDevicePropEditorBase : public ktPropertyEditor {
 public:
     /// The statements that give the document what was entered; empty when nothing differs.
     KTString GetChangeScript() const;
-    /// After these have run: the message for extents that the document did not take; else empty.
-    KTString DescribeRefusedExtents() const;
 
 protected:
     /// How the sheet calls the document's axes, such as 'z' and 'x', and the thing that has the extents.
@@ -35,7 +33,9 @@ protected:
     virtual KTString GetFurtherStatements() const { return ""; }
 
 private:
-    bool HasAxisAsEntered(int axis) const;
+    /// Refuses extents that leave no size.
+    void ApplyRows() override;
+    bool IsAxisChanged(int axis) const;
 
     ktDevice& device_;
     KTString name_;

@@ -32,11 +32,13 @@ ktAppObjectPropEditor::ktAppObjectPropEditor(wxWindow* parent, const wxPoint& po
     : ktPropertyEditor(parent, ktGetSheetTitle(object), position), object_(object) {}
 
 bool ktAppObjectPropEditor::Execute(bool readOnly) {
-    const auto adders = GetAddersOfChildren(object_);
-    for (const auto& adder : adders) adder->AddProperties(*this);
-    if (!ktPropertyEditor::Execute(readOnly)) return false;
-    for (const auto& adder : adders) adder->ApplyProperties();
-    return true;
+    adders_ = GetAddersOfChildren(object_);
+    for (const auto& adder : adders_) adder->AddProperties(*this);
+    return ktPropertyEditor::Execute(readOnly);
+}
+
+void ktAppObjectPropEditor::ApplyRows() {
+    for (const auto& adder : adders_) adder->ApplyProperties();
 }
 
 ktNameSpace* ktAppObjectPropEditor::GetObjectNameSpace() const {

@@ -14,7 +14,7 @@ public:
     virtual ~ktPropertyAdder() = default;
 
     virtual void AddProperties(ktPropertyEditor& sheet) = 0;
-    /// After a sheet in which something was changed: for what the rows cannot do by being bound.
+    /// When a sheet with changes closes: for what the rows cannot do by being bound. May run again.
     virtual void ApplyProperties() = 0;
 };
 
@@ -30,6 +30,7 @@ public:
     bool Execute(bool readOnly = false) override;
 
 protected:
+    void ApplyRows() override;
     using ktPropertyEditor::AddProp;
     /// A row that takes a number, or an expression in the object's name space.
     template <class T>
@@ -42,6 +43,7 @@ protected:
 
 private:
     ktAppObject& object_;
+    std::vector<std::unique_ptr<ktPropertyAdder>> adders_;
 };
 
 /// Position, angle and the axes of an array.

@@ -8,6 +8,7 @@
 #include "editor/history/runstatement.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/sheets/ktobjectsheets.h"
+#include "editor/sheets/runsheet.h"
 #include "editor/views/uiobjectfactory.h"
 #include "ui/canvas/uicanvas.h"
 #include "ui/toolkit/wxtext.h"
@@ -163,17 +164,16 @@ std::unique_ptr<ktPropertyAdder> uiAppObject::CreatePropertyAdder(ktAppObject&) 
 
 void uiAppObject::OnEditProperties() {
     const wxWeakRef<UICObject> alive(this);
-    KTString script;
+    KTString script = "";
     {
         ktCopyMap map;
         const std::unique_ptr<ktAppObject> copy = GetAppObject().Copy(map);
         const std::unique_ptr<ktPropertyEditor> sheet = CreatePropertyEditor(canvas_, uiGetDialogPosition(), *copy);
         if (!sheet) return;
-        sheet->Execute();
-        if (!alive) return;
-        script = GetAppObject().GetChangeScript(*copy, map);
+        script = ktRunSheet(*sheet, GetAppObject(),
+                            [&]() -> KTString { return alive ? GetAppObject().GetChangeScript(*copy, map) : ""; });
     }
-    if (!script.Empty()) RunStatement(script);
+    if (alive && !script.Empty()) RunStatement(script);
 }
 
 bool uiAppObject::RunStatement(const KTString& statement) {

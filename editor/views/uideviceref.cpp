@@ -9,6 +9,7 @@
 #include "editor/placed/ktdeviceref.h"
 #include "editor/placed/ktsection.h"
 #include "editor/sheets/ktobjectsheets.h"
+#include "editor/sheets/runsheet.h"
 #include "editor/views/snapedges.h"
 #include "editor/views/uiobjectfactory.h"
 #include "editor/views/viewstatement.h"
@@ -190,9 +191,12 @@ void uiDeviceRef::OnEditProperties() {
 
         ktCopyMap map;
         const auto copy = ktDowncast<ktAppPlacedObject>(standIn.Copy(map));
-        ktAppPlacedObjectPropEditor(GetCanvas(), uiGetDialogPosition(), *copy).Execute();
-        if (!alive) return;
-        ktWriteDiffScript(script, reference.GetPath(), standIn, *copy, map, true);
+        ktAppPlacedObjectPropEditor sheet(GetCanvas(), uiGetDialogPosition(), *copy);
+        script = ktRunSheet(sheet, reference, [&] {
+            KTString differences = "";
+            if (alive) ktWriteDiffScript(differences, reference.GetPath(), standIn, *copy, map, true);
+            return differences;
+        });
     }
-    if (!script.Empty()) RunStatement(script);
+    if (alive && !script.Empty()) RunStatement(script);
 }

@@ -147,8 +147,7 @@ uiTextPropEditor::uiTextPropEditor(wxWindow* parent, const wxPoint& position, kt
     SetValueColumnWidth(FromDIP(200));
 }
 
-bool uiTextPropEditor::Execute(bool readOnly) {
-    if (!ktAppPlacedObjectPropEditor::Execute(readOnly)) return false;
+void uiTextPropEditor::ApplyRows() {
+    ktAppPlacedObjectPropEditor::ApplyRows();
     text_.SetObjectLayerIndex(layer_);
-    return true;
 }

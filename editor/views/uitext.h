@@ -35,9 +35,9 @@ class uiTextPropEditor : public ktAppPlacedObjectPropEditor {
 public:
     uiTextPropEditor(wxWindow* parent, const wxPoint& position, ktText& text);
 
-    bool Execute(bool readOnly = false) override;
-
 private:
+    void ApplyRows() override;
+
     ktText& text_;
     std::vector<int> maskLayers_;
     int layer_;

@@ -4,6 +4,7 @@
 #include "editor/history/runstatement.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/sheets/rowrules.h"
+#include "editor/sheets/runsheet.h"
 #include "editor/views/uiappobject.h"
 #include "structure/calculationsheets/materiallist.h"
 #include "structure/calculationsheets/parameterrows.h"
@@ -162,10 +163,9 @@ void Edit(FsEditorFrame& frame, ktAppObject* object, const char* title) {
         const std::unique_ptr<Parameters> copy = ktCopyOf(parameters, map);
         ktPropertyEditor sheet(&frame, title, uiGetDialogPosition());
         AddRows(sheet, *copy);
-        if (!sheet.Execute()) return;
-        script = parameters.GetChangeScript(*copy, map);
+        script = ktRunSheet(sheet, parameters, [&] { return parameters.GetChangeScript(*copy, map); });
     }
-    ktRunStatement(frame.GetCommandManager(), script);
+    if (!script.Empty()) ktRunStatement(frame.GetCommandManager(), script);
 }
 
 }  // namespace

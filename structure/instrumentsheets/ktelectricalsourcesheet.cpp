@@ -23,13 +23,12 @@ ktElectricalSourcePropEditor::ktElectricalSourcePropEditor(wxWindow* parent, con
     : ktInstrumentPropEditor(parent, position, source),
       boundaries_{{{&source.GetUpperSpec()}, {&source.GetLowerSpec()}}} {}
 
-bool ktElectricalSourcePropEditor::Execute(bool readOnly) {
-    if (!ktInstrumentPropEditor::Execute(readOnly)) return false;
+void ktElectricalSourcePropEditor::ApplyRows() {
+    ktInstrumentPropEditor::ApplyRows();
     for (const auto& [spec, type, layer] : boundaries_) {
         spec->SetSpecType(type);
         if (UsesLayer(type)) spec->SetLayer(layer);
     }
-    return true;
 }
 
 void ktElectricalSourcePropEditor::AddRows() {

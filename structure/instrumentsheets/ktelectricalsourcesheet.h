@@ -11,10 +11,9 @@ class ktElectricalSourcePropEditor : public ktInstrumentPropEditor {
 public:
     ktElectricalSourcePropEditor(wxWindow* parent, const wxPoint& position, ktElectricalSource& source);
 
-    bool Execute(bool readOnly = false) override;
-
 protected:
     void AddRows() override;
+    void ApplyRows() override;
 
 private:
     struct Boundary {

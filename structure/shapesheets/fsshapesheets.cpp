@@ -20,16 +20,21 @@ constexpr int kGradings[] = {FsShape::kNoGrading,  FsShape::kLinearXPos,     FsS
 // What all shapes have
 
 FsShapePropEditor::FsShapePropEditor(wxWindow* parent, const wxPoint& position, FsShape& shape)
-    : ktAppPlacedObjectPropEditor(parent, position, shape), shape_(shape) {}
+    : ktAppPlacedObjectPropEditor(parent, position, shape), shape_(shape), oldGradingFile_(shape.gradingFilePath) {}
 
 bool FsShapePropEditor::Execute(bool readOnly) {
     // The file row stores its path relative to the working folder.
     const WorkingFolderScope inProjectFolder(sPathOnly(shape_.GetProjectFileName()));
     AddGradingRows(AddLayerRows());
     SetValueColumnWidth(FromDIP(kValueColumnWidth));
-    if (!ktAppPlacedObjectPropEditor::Execute(readOnly)) return false;
+    return ktAppPlacedObjectPropEditor::Execute(readOnly);
+}
+
+void FsShapePropEditor::ApplyRows() {
+    ktAppPlacedObjectPropEditor::ApplyRows();
     if (!offeredLayers_.empty()) shape_.SetObjectLayerIndex(offeredLayers_.at(layerChoice_));
-    return true;
+    // The way out for who has chosen a file that cannot be loaded.
+    if (shape_.grading != FsShape::kGradingFile) shape_.gradingFilePath = oldGradingFile_;
 }
 
 /// Answers the row "Negative".

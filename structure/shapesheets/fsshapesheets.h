@@ -34,10 +34,12 @@ protected:
     void AddHeightRow(FsSizedShape& shape, const char* bodyName);
 
 private:
+    void ApplyRows() override;
     Row* AddLayerRows();
     void AddGradingRows(const Row* negative);
 
     FsShape& shape_;
+    const KTString oldGradingFile_;
     std::vector<int> offeredLayers_;
     int layerChoice_ = 0;
     ktRowRules::Rows sizeRows_;

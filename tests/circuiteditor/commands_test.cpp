@@ -221,16 +221,18 @@ TEST_F(CircuitEditor, NamingTheZStepSectionLeavesTheHistoryAlone) {
     EXPECT_EQ(frame.GetCalculator()->settings.zstepsectionname, "arm(1,2)");
 }
 
-TEST_F(CircuitEditor, ExtentsAreTakenAxisByAxis) {
+TEST_F(CircuitEditor, ExtentsWithoutSizeKeepTheirSheetOpen) {
     VqEditorFrame& frame = OpenEditor();
     const WhenShown<ktPropertyEditor> user([](ktPropertyEditor& sheet) {
         Enter(sheet.GetPanel(), "XMax", "-5");
         Enter(sheet.GetPanel(), "YMax", "max(6,7)");
+        EXPECT_FALSE(sheet.Close());
+        Enter(sheet.GetPanel(), "XMax", "20");
         sheet.Close();
     });
     Choose(frame, kVqIdDeviceProperties);
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("in the z-direction could not be made")));
-    EXPECT_EQ(frame.GetCircuit()->GetExtentZ(), 16);
+    EXPECT_EQ(frame.GetCircuit()->GetExtentZ(), 20);
     EXPECT_EQ(frame.GetCircuit()->GetExtentX(), 11);
     Undo(frame);
     EXPECT_EQ(frame.GetCircuit()->GetExtentX(), 8);

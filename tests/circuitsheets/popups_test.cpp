@@ -40,7 +40,7 @@ TEST_F(CircuitSheets, ACoefficientTypedInDecibelsKeepsAllItsDigits) {
     EXPECT_EQ(At<VqFacet>("o").tm.reflcoeff.GetExpression(), "w");
 }
 
-TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndTheLastValueStays) {
+TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndStaysToBeCorrected) {
     const struct {
         int form;
         const char *entry, *message;
@@ -57,7 +57,10 @@ TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndTheLastValueStays) {
                 FormUser(dialog).Type("IDC_VAL", entry);
                 Pick(dialog, "IDC_VALTYPE", 1 - form);
                 EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(message))) << entry;
-                EXPECT_EQ(FormUser(dialog).Text("IDC_VAL"), form == kLinear ? "-3.0103" : "0.5") << entry;
+                FormUser(dialog).Press("IDOK");
+                EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(message))) << entry;
+                EXPECT_EQ(FormUser(dialog).Text("IDC_VAL"), entry);
+                FormUser(dialog).Type("IDC_VAL", form == kLinear ? "0.5" : "-3");
             }
             Pick(dialog, "IDC_VALTYPE", kDecibel);
             FormUser(dialog).Type("IDC_VAL", "-oo");
@@ -114,7 +117,9 @@ TEST_F(CircuitSheets, ATextThatIsNoMatrixKeepsTheSheetOpenAndChangesNothing) {
 
         Rewrite(frame, good.BeforeLast('{') + "\nend\n");
         UseTool(frame, wxID_APPLY);
-        EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("Unable to load scattering matrix!")));
+        EXPECT_THAT(TakeMessages(), ElementsAre(testing::AllOf(HasSubstr("Unable to load scattering matrix!"),
+                                                               HasSubstr("in line 5,"), HasSubstr("\"Revert\""))));
+        EXPECT_THAT(FromWx(frame.GetTextCtrl().GetStringSelection()), testing::StartsWith("  2  {"));
 
         // Closing the sheet applies it.
         Rewrite(frame, "begin <VqSMatrix(1.1)>\r\n2\r\n1 {0 0} {0.6 0.8}\r\n2 {1 0} {0 0}\r\nend\r\n");

@@ -149,25 +149,25 @@ TEST_F(CircuitSheets, RowsThatDoNotCountAreLockedAtOnce) {
     }
 }
 
-TEST_F(CircuitSheets, ARefusedNameIsReportedAndCostsNoOtherEdit) {
+TEST_F(CircuitSheets, ARefusedNameKeepsTheSheetOpen) {
     Do(GAIN GAIN "Ref& o = d.addwire(1,1,1,2,1); o.name=Bond");
     const struct {
-        const char *typed, *becomes, *message;
+        const char *typed, *message, *corrected, *becomes;
     } cases[] = {
-        {"two words", "Bond", "Names must not contain spaces.\nName of the wire will not be changed."},
-        {"Contact-2", "Bond",
-         "New name of the wire is found to be the same as another object.\nName of the wire will not be changed."},
-        {"a\"b,c;", "a\"b,c;", nullptr},
-        {"", "Wire-1", nullptr},
+        {"two words", "Names must not contain spaces.", "Bond", "Bond"},
+        {"Contact-2", "New name of the wire is found to be the same as another object.", "a\"b,c;", "a\"b,c;"},
+        {"a b", "Names must not contain spaces.", "", "Wire-1"},
     };
     for (int ohms = 2; const auto& each : cases) {
         Edit("o", [&](SheetUser& sheet) {
             sheet.Enter("wireName", each.typed);
             sheet.Enter("wireR", std::to_string(ohms));
+            EXPECT_FALSE(sheet.Window().Close());
+            EXPECT_THAT(TakeMessages(), ElementsAre(each.message));
+            sheet.Enter("wireName", each.corrected);
         });
         EXPECT_EQ(At<VqObject>("o").GetName(), each.becomes);
         EXPECT_EQ(Number("o.wireR"), ohms++);
-        EXPECT_EQ(TakeMessages(), each.message ? std::vector<std::string>{each.message} : std::vector<std::string>{});
     }
 }
 
@@ -229,6 +229,7 @@ TEST_F(CircuitSheets, ASplitterThatWouldAmplifyIsRefused) {
     EXPECT_EQ(enter("0.2", "0.8"), std::pair(0.2, 0.8));
     EXPECT_EQ(enter("0.7", "0.2"), std::pair(0.7, 0.2));
     EXPECT_THAT(TakeMessages(), IsEmpty());
+    boxes.answer = wxID_NO;  // gives the changes up
     EXPECT_EQ(enter("0.2", "0.5"), std::pair(0.7, 0.2));
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("wrong parameters in the power splitter")));
 }
@@ -250,8 +251,11 @@ TEST_F(CircuitSheets, TheExtentsOfTheCircuitAreOneStepAndAnEmptyOneIsRefused) {
     {
         const InNextSheet user([](SheetUser& sheet) {
             EXPECT_EQ(sheet.Rows(), "XMin XMax YMin YMax");
+            const std::string before = sheet.Text("YMax");
             sheet.Enter("XMax", "max(w,120*w)");
             sheet.Enter("YMax", "-100");
+            EXPECT_FALSE(sheet.Window().Close());
+            sheet.Enter("YMax", before);
         });
         Editor().EditDeviceProperties(*Editor().GetDevice(), wxDefaultPosition);
     }

@@ -25,13 +25,19 @@ wxPropEditorRow* RowOf(ktPropertyEditor& sheet, const char* name) {
     throw std::runtime_error(std::string("no row ") + name);
 }
 
-/// Types into the rows of the sheet that `open` opens, and answers its title.
-std::string Fill(const std::function<void()>& open, const Entries& entries) {
+/// Types into the rows of the sheet that `open` opens, and answers its title. The corrections follow a refusal.
+std::string Fill(const std::function<void()>& open, const Entries& entries, const Entries& corrections = {}) {
     std::string title;
     const WhenShown<ktPropertyEditor> user([&](ktPropertyEditor& sheet) {
         title = FromWx(sheet.GetTitle());
-        for (const auto& [row, text] : entries) GridUser(sheet.GetPanel().GetGrid()).Enter(RowOf(sheet, row), text);
-        sheet.Close();
+        const auto enter = [&](const Entries& texts) {
+            for (const auto& [row, text] : texts) GridUser(sheet.GetPanel().GetGrid()).Enter(RowOf(sheet, row), text);
+            return sheet.Close();
+        };
+        EXPECT_EQ(enter(entries), corrections.empty());
+        if (!corrections.empty()) {
+            EXPECT_TRUE(enter(corrections));
+        }
     });
     open();
     return title;
@@ -52,8 +58,8 @@ std::string Describe(const wxMenu& menu) {
 
 class CircuitEditing : public ShownCircuit {
 protected:
-    std::string Edit(int object, const Entries& entries) {
-        return Fill([&] { ViewOf(object).OnEditSelectedPartsProperties(); }, entries);
+    std::string Edit(int object, const Entries& entries, const Entries& corrections = {}) {
+        return Fill([&] { ViewOf(object).OnEditSelectedPartsProperties(); }, entries, corrections);
     }
     std::string EditAt(int object, const Point& point, const Entries& entries) {
         return Fill([&] { ViewOf(object).OnEditPropertiesAtPosition(point); }, entries);
@@ -107,10 +113,10 @@ TEST_F(CircuitEditing, EachPartOfAnObjectHasItsOwnMenu) {
     EXPECT_THAT(MenuAt(2, {6, 0}), HasSubstr("zStepRefSection x"));
 }
 
-TEST_F(CircuitEditing, ARefusedNumberOfPortsOrContactsCostsNoOtherEntry) {
+TEST_F(CircuitEditing, ARefusedNumberOfPortsOrContactsKeepsTheSheetOpen) {
     Do("d.addgainwgsection(1,2,0); d.addgainwgsection(1,4,0); d.addgeneraljoin(1,7,0);"
        "d.addcurrdrive(1,1,1); d.addwire(1,1,1,2,1); d.addoptosource(1,3,1)");
-    Edit(1, {{"numContacts", "0"}, {"length", "77"}});
+    Edit(1, {{"numContacts", "0"}, {"length", "77"}}, {{"numContacts", "1"}});
     EXPECT_THAT(std::exchange(boxes.texts, {}),
                 ElementsAre(HasSubstr("numContacts of gain waveguide section can not be changed because:\n"
                                       "\nGain Waveguide Section is connected by electric drive(s).\n"
@@ -118,7 +124,7 @@ TEST_F(CircuitEditing, ARefusedNumberOfPortsOrContactsCostsNoOtherEntry) {
                                       "\nNumber of contacts must be >= 1.")));
     EXPECT_EQ(Number("d.objects[1].length"), 77);
 
-    Edit(3, {{"numRHSPorts", "3"}});
+    Edit(3, {{"numRHSPorts", "3"}}, {{"numRHSPorts", "1"}});
     EXPECT_THAT(std::exchange(boxes.texts, {}), ElementsAre(HasSubstr("General Join is connected by link(s)")));
     EXPECT_EQ(Circuit().GetNumObjects(), 6);
 
@@ -139,12 +145,9 @@ TEST_F(CircuitEditing, ASplitterKeepsItsCouplingsWhenTheNewOnesWouldAmplify) {
     for (const auto& [coupling, reflected, accepted] : cases) {
         ktCopyMap map;
         const auto copy = ktCopyOf(splitter, map);
-        copy->te.couplingcoeffl1r1 = copy->te.insloss = 0.125;
         copy->tm.couplingcoeffl1r1 = coupling;
         copy->tm.reflcoupcoeff = reflected;
         EXPECT_EQ(VqCheckCouplings(splitter, *copy).Empty(), accepted) << coupling << " " << reflected;
-        EXPECT_EQ(copy->te.couplingcoeffl1r1 == splitter.te.couplingcoeffl1r1, !accepted);
-        EXPECT_EQ(copy->te.insloss.GetValue(), 0.125);
     }
 }
 

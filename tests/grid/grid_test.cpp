@@ -126,13 +126,12 @@ TEST_F(Grid, KeysMoveBetweenSelectableRows) {
     EXPECT_EQ(grid.GetSelection(), flag);
 }
 
-TEST_F(Grid, EscapeEndsTheEditThenTheSelectionThenAsksToClose) {
+TEST_F(Grid, OneEscapeEndsTheEditAndTheNextAsksToClose) {
     user.Click(text);
     user.Press(WXK_ESCAPE);
     EXPECT_EQ(grid.GetSelection(), text);
     user.Press(WXK_ESCAPE);
     EXPECT_EQ(grid.GetSelection(), nullptr);
-    user.Press(WXK_ESCAPE);
     EXPECT_THAT(events, ElementsAre("end text", "close "));
 }
 
@@ -259,6 +258,22 @@ TEST_F(Grid, ARealKeyboardAndMouseReachEveryKindOfControl) {
 
     EXPECT_EQ(length->GetValue()->GetDouble(), 5);
     EXPECT_FALSE(flag->GetValue()->GetBool());
+}
+
+TEST_F(Grid, TypingChoosesALabel) {
+    wxArrayString labels;
+    for (const char* label : {"None", "Generic", "GradingFile"}) labels.Add(label);
+    const wxPropCellValue none(labels);
+    Row* kind = grid.AddRow("kind", none);
+    const std::pair<const char*, unsigned> cases[] = {{"g", 1}, {"gg", 2}, {"grad", 2}, {"gx", 1}, {"xnone", 0}};
+    for (const auto& [typed, index] : cases) {
+        grid.SetRowValue(kind, none);
+        user.Click(kind);
+        wxUIActionSimulator().Text(typed);
+        wxTheApp->Yield();
+        user.Press(WXK_RETURN);
+        EXPECT_EQ(kind->GetValue()->GetIndex(), index) << typed;
+    }
 }
 
 TEST_F(Grid, TheWheelOverAChoiceLeavesItsValueAlone) {

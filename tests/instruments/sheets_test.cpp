@@ -86,10 +86,15 @@ TEST_F(InstrumentSheets, AllEditsOfASheetAreOneStep) {
     EXPECT_EQ(RecordOf(Last()), before);
 }
 
-TEST_F(InstrumentSheets, ABottomAboveTheTopIsRefusedAndGone) {
+TEST_F(InstrumentSheets, ABottomAboveTheTopKeepsTheSheetOpenUntilItIsGivenUp) {
     Add("addsensorzx(0,0,0,1,1)");
     const std::string before = RecordOf(Last());
-    InSheet([](SheetUser& sheet) { sheet.Choose("YMinLayer", "high"); });
+    InSheet([this](SheetUser& sheet) {
+        sheet.Choose("YMinLayer", "high");
+        EXPECT_FALSE(sheet.Window().Close());
+        EXPECT_THAT(std::exchange(boxes.texts, {}), testing::ElementsAre(HasSubstr("could not be made")));
+        boxes.answer = wxID_NO;
+    });
     EXPECT_THAT(std::exchange(boxes.texts, {}), testing::ElementsAre(HasSubstr("could not be made")));
     EXPECT_EQ(RecordOf(Last()), before);
 }

@@ -216,6 +216,7 @@ TEST_F(LayerSheets, ABackgroundKeepsItsExpressionsAndIsUndone) {
 TEST_F(LayerSheets, TheDeviceSheetSaysWhatTheDocumentDidNotTake) {
     const double zMax = Device().GetDeviceRect().right;
     EditDocument(&ktEditorFrame::EditDeviceProperties, [](SheetUser& sheet) {
+        const std::string before = sheet.Text("ZMax");
         sheet.Enter("ZMax", "-1000");
         sheet.Enter("Temperature", "40");
         sheet.Panel().UnsetSelection();
@@ -223,6 +224,8 @@ TEST_F(LayerSheets, TheDeviceSheetSaysWhatTheDocumentDidNotTake) {
         const wxString type = file.GetName();
         (file = "missing, really.mat").SetName(type);
         sheet.Panel().GetGrid().SetRowValue(sheet.Row("MaterialsDatabase"), file);
+        EXPECT_FALSE(sheet.Window().Close());
+        sheet.Enter("ZMax", before);
     });
     EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr("in the z-direction could not"), HasSubstr("missing, really")));
     EXPECT_EQ(Device().GetDeviceRect().right, zMax);

@@ -3,9 +3,11 @@
 #include <wx/frame.h>
 #include <wx/uiaction.h>
 
+#include "common/errors/kterror.h"
 #include "common/parameters/ktnamespace.h"
 #include "common/parameters/ktparameter.h"
 #include "driving.h"
+#include "support/dialoguser.h"
 #include "support/griduser.h"
 #include "support/scratchfolder.h"
 #include "ui/grid/customcell.h"
@@ -230,6 +232,46 @@ TEST_F(Sheet, DialogsChangeTheirVariablesOnlyWhenConfirmed) {
     EXPECT_EQ(static_cast<PopEditor*>(RowOf("couplings")->GetValue()->GetVoidPtr())->getTitle(), "couplings");
 }
 
+TEST_F(Sheet, WhatIsTypedIntoACellWithADialogGoesIntoItsField) {
+    AddEveryKindOfRow();
+    EXPECT_TRUE(Run([&] {
+        const WhenShown<ktComplexEditor> dialog([](ktComplexEditor& editor) {
+            for (const char key : {'2', '.', '5'}) wxUIActionSimulator().Char(key);
+            const auto& field = dynamic_cast<wxTextCtrl&>(*editor.FindWindow(ktComplexEditor::kFirstFieldId));
+            EXPECT_TRUE(WaitFor([&] { return field.GetValue() == "12.5"; })) << field.GetValue();
+            Click(*editor.FindWindow(ktComplexEditor::kOkId));
+        });
+        user.Click(RowOf("kappa"));
+        wxUIActionSimulator().Char('1');
+        EXPECT_TRUE(WaitFor([&] { return dialog.IsDone(); }));
+    }));
+    EXPECT_NEAR(std::abs(kappa), 12.5, 1e-14);
+}
+
+TEST_F(Sheet, ARefusalKeepsItOpenUntilItIsMendedOrTheChangesAreGivenUp) {
+    MessageBoxes boxes;
+    Row* row = sheet.AddProp("modes", "", modes, "");
+    sheet.SetCloseCheck([&] {
+        if (modes > 5) error.set("Too many modes.\n");
+        return !error;
+    });
+    EXPECT_TRUE(Run([&] {
+        user.Type(row, "7");
+        EXPECT_FALSE(sheet.Close());
+        EXPECT_EQ(row->GetValue()->GetLong(), 7);
+        user.Type(row, "4");
+        EXPECT_TRUE(sheet.Close());
+    }));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre("Too many modes."));
+
+    boxes.answer = wxID_NO;
+    EXPECT_FALSE(Run([&] {
+        user.Type(row, "9");
+        EXPECT_TRUE(sheet.Close());
+    }));
+    EXPECT_TRUE(sheet.AreChangesGivenUp());
+}
+
 TEST_F(Sheet, AfterADialogOneEscapeClosesIt) {
     AddEveryKindOfRow();
     bool closed = false;
@@ -288,8 +330,7 @@ TEST_F(Sheet, IsDrivenByARealKeyboardAlone) {
     });
     EXPECT_TRUE(Run([&] {
         wxUIActionSimulator real;
-        const int keys[] = {WXK_TAB, '9', WXK_TAB,    WXK_SPACE,  WXK_TAB,
-                            WXK_TAB, '7', WXK_RETURN, WXK_ESCAPE, WXK_ESCAPE};
+        const int keys[] = {WXK_TAB, '9', WXK_TAB, WXK_SPACE, WXK_TAB, WXK_TAB, '7', WXK_RETURN, WXK_ESCAPE};
         for (const int key : keys) real.Char(key);
         EXPECT_TRUE(WaitFor([&] { return closings == 1; }));
     }));

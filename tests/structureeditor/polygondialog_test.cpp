@@ -91,6 +91,7 @@ TEST_F(PolygonDialog, TheMenuAddsAVertexToTheNearestSideAndLeavesAtLeastThree) {
 
 TEST_F(PolygonDialog, AnOutlineThatCrossesItselfIsRefusedWithAMessage) {
     const std::string before = Record();
+    boxes.answer = wxID_NO;  // gives the changes up
     InDialog([](SheetUser& table, uiCanvas&) { table.Enter("Vertex1Z", "3"), table.Enter("Vertex1X", "1"); });
     EXPECT_EQ(Record(), before);
     EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("would have left it invalid")));

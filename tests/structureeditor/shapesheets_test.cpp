@@ -1,5 +1,7 @@
 #include <wx/filedlg.h>
 
+#include <fstream>
+
 #include "editor/frame/editorcommands.h"
 #include "structure/shapes/fsshape.h"
 #include "structurewindow.h"
@@ -87,6 +89,25 @@ TEST_F(ShapeSheets, LayerExpressionAndGradingFileReachTheShapeInOneStep) {
     EXPECT_THAT(Record(), testing::HasSubstr("\"2*3\" 1"));
     EXPECT_THAT(Record(), testing::HasSubstr("\"a,b.prof2d\" // gradingfilepath"));
     EXPECT_TRUE(dynamic_cast<FsShape&>(Last()).HasGradingProfile());
+    Choose(kCmdUndo);
+    EXPECT_EQ(Record(), before);
+}
+
+TEST_F(ShapeSheets, AGradingFileThatCannotBeLoadedCostsNoOtherEntry) {
+    std::ofstream(profile) << "no profile";
+    AddAlone("addrectangle(1,0,0,0,2,1)");
+    const std::string before = Record();
+    InSheetOfLast([&](SheetUser& sheet) {
+        sheet.Enter("SizeZ", "2*3");
+        sheet.Choose("Grading", "GradingFile");
+        sheet.Press("GradingFile");
+        EXPECT_FALSE(sheet.Window().Close());
+        EXPECT_THAT(std::exchange(boxes.texts, {}), testing::ElementsAre(testing::HasSubstr("a,b.prof2d")));
+        EXPECT_EQ(sheet.Text("SizeZ"), "2*3 = 6");
+        EXPECT_EQ(Record(), before);
+        sheet.Choose("Grading", "None");
+    });
+    EXPECT_THAT(Record(), testing::HasSubstr("\"2*3\" 1"));
     Choose(kCmdUndo);
     EXPECT_EQ(Record(), before);
 }

@@ -87,23 +87,30 @@ TEST_F(Constraints, AConstraintIsFoundWhereItsObjectsHaveTakenItAndCanBeDeleted)
     EXPECT_EQ(Device().GetNumObjects(), 3);
 }
 
-TEST_F(Constraints, TheDialogKeepsAValueThatIsNoNumber) {
+TEST_F(Constraints, TheDialogSaysWhatItDoesNotTakeAndStaysOpen) {
     Edit("objects[1].setposition(-5.123456789012345678,0)");
     Edit("addlockconstraint(1,5)");
     const double z = First<ktLockConstraint>().GetLockPoint().x;
-    const WhenShown<ktConstraintDialog> editing([](ktConstraintDialog& dialog) {
+    const WhenShown<ktConstraintDialog> editing([this](ktConstraintDialog& dialog) {
         const FormUser form(dialog);
         EXPECT_EQ(form.Chosen("IDC_ALIGNMENT"), "Centre");
         KeepScreenshot(dialog, "constraint_dialog");
-        form.Type("IDC_LOCKZ", "left");
+        const std::string before = form.Text("IDC_LOCKZ");
         form.Type("IDC_LOCKX", "2.5");
+        for (const char* entry : {"abc", "1+", "gap*10", "", "nan"}) {
+            form.Type("IDC_LOCKZ", entry);
+            form.Press("IDOK");
+            ASSERT_EQ(dialog.getCloseCode(), kDialogCancel) << entry;
+            EXPECT_THAT(std::exchange(boxes.texts, {}), ElementsAre(HasSubstr(entry)));
+        }
+        form.Type("IDC_LOCKZ", before);
         form.Press("IDOK");
     });
     ViewOf(First()).OnEditProperties();
     EXPECT_EQ(PositionOf(1), Point(z, 2.5));
 }
 
-TEST_F(Constraints, TheListOfAnObjectMakesAllItsChangesInOneStepOrSaysWhyNot) {
+TEST_F(Constraints, TheListOfAnObjectMakesAllItsChangesInOneStepOrSaysWhyNotAndStaysOpen) {
     Edit("addcartesianconstraint(1,0,2,5,1,5)");
     Edit("addlockconstraint(1,5)");
     Edit("addlockconstraint(2,5)");
@@ -113,21 +120,27 @@ TEST_F(Constraints, TheListOfAnObjectMakesAllItsChangesInOneStepOrSaysWhyNot) {
             const FormUser form(dialog);
             EXPECT_EQ(form.Chosen("204"), "Cartesian( 2, 1 )");
             KeepScreenshot(dialog, "constraints_of_object");
+            form.Type("IDC_EXTENTH", "gap*10");
+            form.Choose("204", 1);
+            EXPECT_EQ(form.Chosen("204"), "Cartesian( 2, 1 )");
+            EXPECT_THAT(std::exchange(boxes.texts, {}), ElementsAre(HasSubstr("gap*10")));
             form.Type("IDC_EXTENTH", "11");
             form.Choose("204", 1);
             if (unlock) form.Press("202");
             form.Press("IDOK");
+            EXPECT_EQ(dialog.getCloseCode(), unlock ? kDialogOk : kDialogCancel);
+            if (!unlock) form.Press("IDCANCEL");
         });
         user.Click({6, 3});
         Choose(kCmdSelectedConstraints);
     };
 
     widenGap(false);
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("inconsistent")));
+    EXPECT_THAT(std::exchange(boxes.texts, {}), ElementsAre(HasSubstr("inconsistent")));
     EXPECT_EQ(Record(), before);
 
     widenGap(true);
-    EXPECT_EQ(boxes.texts.size(), 1u);
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
     EXPECT_EQ(Device().GetConstraints().size(), 2u);
     EXPECT_EQ(PositionOf(2), Point(6, 2));
     Choose(kCmdUndo);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
+#include <wx/button.h>
 #include <wx/display.h>
 #include <wx/frame.h>
 #include <wx/panel.h>
@@ -80,6 +81,29 @@ TEST_F(Tooltips, OfAFieldHideNothingOfItsWindowAndStayOnTheScreen) {
         EXPECT_TRUE(screen.Contains(FindTooltip())) << x;
         PointAt(panel, {270, 250});
         EXPECT_TRUE(WaitFor([] { return FindTooltip().IsEmpty(); }));
+    }
+}
+
+TEST_F(Tooltips, OfAButtonStandRightAboveIt) {
+    wxButton& button = *new wxButton(&panel, wxID_ANY, "Refine", {150, 210});
+    button.SetToolTip("with half the step");
+    frame.SetSize(1000, 300);
+    ASSERT_TRUE(ShowAndActivate(frame));
+    PointAt(button, {20, 10});
+    EXPECT_TRUE(WaitFor([] { return !FindTooltip().IsEmpty(); }));
+    const wxRect tip = FindTooltip(), place = button.GetScreenRect();
+    EXPECT_TRUE(tip.GetBottom() < place.y && tip.GetBottom() > place.y - 20) << tip.y;
+    EXPECT_TRUE(tip.x < pointer.x && tip.GetRight() > pointer.x) << tip.x;
+}
+
+TEST_F(Tooltips, ComeWheneverThePointerHasLeftTheLastOne) {
+    ASSERT_TRUE(ShowAndActivate(frame));
+    for (const int pause : {400, 420, 440}) {  // just then GTK forgets what it is about to show
+        PointAt(rows, {200, 50});
+        EXPECT_TRUE(WaitFor([] { return !FindTooltip().IsEmpty(); })) << pause;
+        PointAt(panel, {270, 250});
+        EXPECT_TRUE(WaitFor([] { return FindTooltip().IsEmpty(); }));
+        WaitFor([] { return false; }, pause);
     }
 }
 

@@ -34,7 +34,7 @@ template <class T>
 std::optional<T> ParseNumber(const std::string& text) {
     using Limits = std::numeric_limits<T>;
     double value = 0;
-    if (!ktStringToNumber(KTString(text), value) || value < Limits::lowest() || value > Limits::max()) return {};
+    if (!ktStringToNumber(KTString(text), value) || !(value >= Limits::lowest() && value <= Limits::max())) return {};
     if (Limits::is_integer && value != std::trunc(value)) return {};
     return static_cast<T>(value);
 }

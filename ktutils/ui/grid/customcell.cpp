@@ -48,10 +48,11 @@ wxPropCellCustomControl::wxPropCellCustomControl(wxPropCellCustomHandler* handle
     Bind(wxEVT_SIZE, &wxPropCellCustomControl::OnSize, this);
 }
 
-void wxPropCellCustomControl::OpenDialog() {
+void wxPropCellCustomControl::OpenDialog(const wxString& typedText) {
     if (!IsThisEnabled() || handler_->inDialog_ || !grid_->StartEdit()) return;
 
     handler_->inDialog_ = true;
+    handler_->typedText_ = typedText;
     const bool changed = handler_->EditValue(handler_->working_, grid_);
     handler_->inDialog_ = false;
 
@@ -81,8 +82,7 @@ void wxPropCellCustomControl::OnSize(wxSizeEvent&) {
 }
 
 void wxPropCellCustomControl::OnChar(wxKeyEvent& event) {
-    if (event.GetKeyCode() == WXK_SPACE)
-        OpenDialog();
-    else
-        event.Skip();
+    const wxChar typed = event.GetUnicodeKey();
+    if (typed < WXK_SPACE || typed == WXK_DELETE || event.HasModifiers()) return event.Skip();
+    OpenDialog(wxString(typed).Strip());
 }

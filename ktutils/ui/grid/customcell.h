@@ -20,22 +20,27 @@ public:
     /// Opens the dialog over `parent`, which is the grid; true when it changed the value.
     virtual bool EditValue(wxPropCellValue& value, wxWindow* parent) = 0;
 
+protected:
+    /// What was typed into the cell to open the dialog, for its field if it has one for the value; else empty.
+    const wxString& GetTypedText() const { return typedText_; }
+
 private:
     friend class wxPropCellCustomControl;
 
     wxPropCellValue working_;
+    wxString typedText_;
     bool modified_ = false;
     bool inDialog_ = false;
     wxControl* control_ = nullptr;
 };
 
-/// Shows a custom handler's working value beside an ellipsis button. The button, a click or Space opens the dialog.
+/// Shows a custom handler's working value beside an ellipsis button. The button, a click or typing opens the dialog.
 class wxPropCellCustomControl : public wxControl {
 public:
     wxPropCellCustomControl(wxPropCellCustomHandler* handler, wxPropEditor* grid);
 
     /// What the button does.
-    void OpenDialog();
+    void OpenDialog(const wxString& typedText = {});
 
 protected:
     wxSize DoGetBestClientSize() const override;

@@ -3,6 +3,8 @@
 #include <wx/choice.h>
 #include <wx/textctrl.h>
 
+#include <algorithm>
+
 #include "ui/grid/propertygrid.h"
 
 namespace {
@@ -29,6 +31,28 @@ wxPropEditorEvtHandler::wxPropEditorEvtHandler(wxPropEditor* grid, wxWindow* edi
     editor->Bind(wxEVT_MOUSEWHEEL, &wxPropEditorEvtHandler::OnWheel, this);
 }
 
+/// Takes the next label that begins with what was typed; what no label begins with starts anew with the last letter.
+/// False when the key types nothing into a choice.
+bool wxPropEditorEvtHandler::ChooseByTyping(const wxKeyEvent& event) {
+    auto* choice = dynamic_cast<wxChoice*>(editor_);
+    const wxChar letter = event.GetUnicodeKey();
+    if (!choice || choice->IsEmpty() || letter <= WXK_SPACE || letter == WXK_DELETE || event.HasModifiers())
+        return false;
+
+    const int count = static_cast<int>(choice->GetCount()), chosen = std::max(choice->GetSelection(), 0);
+    const wxString longer = typedLabel_ + letter;
+    for (const wxString& typed : {longer, wxString(letter)}) {
+        for (int step = typed.length() > 1 ? 0 : 1; step <= count; ++step) {
+            const int item = (chosen + step) % count;
+            if (!choice->GetString(item).Lower().StartsWith(typed.Lower())) continue;
+            typedLabel_ = typed;
+            choice->SetSelection(item);
+            return true;
+        }
+    }
+    return true;
+}
+
 void wxPropEditorEvtHandler::OnKeyDown(wxKeyEvent& event) {
     const int key = event.GetKeyCode();
     if (key == WXK_ESCAPE) {
@@ -37,12 +61,13 @@ void wxPropEditorEvtHandler::OnKeyDown(wxKeyEvent& event) {
         grid_->EndEdit();
     } else if (LeavesRow(event)) {
         if (grid_->EndEdit() && grid_->GetSelection()) grid_->ProcessKey(event);
-    } else {
+    } else if (!ChooseByTyping(event)) {
         event.Skip();
     }
 }
 
 void wxPropEditorEvtHandler::OnUse(wxEvent& event) {
+    typedLabel_.clear();
     // The windows above hear of entries through the grid's events, not through the control's commands.
     event.Skip(!event.IsCommandEvent());
     if (grid_->GetEditorControl() == editor_ && !grid_->BeginEdit()) grid_->TakeFocusFromEditor();

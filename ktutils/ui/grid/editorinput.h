@@ -1,6 +1,7 @@
 #pragma once
 
 #include <wx/event.h>
+#include <wx/string.h>
 
 class wxPropEditor;
 
@@ -13,9 +14,11 @@ public:
     void OnKeyDown(wxKeyEvent& event);
 
 private:
+    bool ChooseByTyping(const wxKeyEvent& event);
     void OnUse(wxEvent& event);
     void OnWheel(wxMouseEvent& event);
 
     wxPropEditor* grid_;
     wxWindow* editor_;
+    wxString typedLabel_;
 };

@@ -30,7 +30,7 @@ wxDECLARE_EVENT(wxEVT_PROPEDITOR_START_EDIT, wxPropEditorEvent);
 wxDECLARE_EVENT(wxEVT_PROPEDITOR_CHANGED, wxPropEditorEvent);
 /// An edit was accepted or cancelled.
 wxDECLARE_EVENT(wxEVT_PROPEDITOR_END_EDIT, wxPropEditorEvent);
-/// Escape was pressed with no row selected; the event has no row.
+/// Escape was pressed with no edit open; the event has no row.
 wxDECLARE_EVENT(wxEVT_PROPEDITOR_CLOSE, wxPropEditorEvent);
 
 using wxPropEditorEventFunction = void (wxEvtHandler::*)(wxPropEditorEvent&);

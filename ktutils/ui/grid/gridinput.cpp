@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ui/grid/customcell.h"
 #include "ui/grid/propertygrid.h"
 
 void wxPropEditor::BindInput() {
@@ -38,13 +37,9 @@ bool wxPropEditor::ProcessKey(const wxKeyEvent& event) {
             ProcessTab(event.ShiftDown() ? Direction::kUp : Direction::kDown);
             return true;
         case WXK_ESCAPE:
-            // A cell with a dialog of its own holds nothing half typed: there one Escape is enough.
-            if (!selection_ || dynamic_cast<wxPropCellCustomControl*>(editor_)) {
-                SendEvent(wxEVT_PROPEDITOR_CLOSE, nullptr);
-                return false;
-            }
             UnsetSelection();
-            return true;
+            SendEvent(wxEVT_PROPEDITOR_CLOSE, nullptr);
+            return false;
         default: return ProcessMoveKey(event.GetKeyCode()) || ProcessExpansionKey(event.GetKeyCode());
     }
 }

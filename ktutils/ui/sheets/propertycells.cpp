@@ -1,8 +1,10 @@
 #include "ui/sheets/propertycells.h"
 
+#include <gtk/gtk.h>
 #include <wx/colordlg.h>
 #include <wx/dc.h>
 #include <wx/filedlg.h>
+#include <wx/modalhook.h>
 
 #include "common/files/ktpaths.h"
 #include "ui/drawing/colourdialog.h"
@@ -59,6 +61,31 @@ KTString GetPathToStore(const KTString& chosen, int flags) {
     return relative.Empty() ? chosen : relative;
 }
 
+/// A file chooser has a field for paths, which only shows when it is asked for.
+void OpenPathField(GtkWidget* widget, void* text) {
+    if (GTK_IS_FILE_CHOOSER_WIDGET(widget))
+        g_signal_emit_by_name(widget, "location-popup", text);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), OpenPathField, text);
+}
+
+/// While it lives, a file dialog opens with the text in its field for paths, unless that is empty.
+class PathTyper : private wxModalDialogHook {
+public:
+    explicit PathTyper(const wxString& text) : text_(FromWx(text)) {
+        if (!text_.empty()) Register();
+    }
+
+private:
+    int Enter(wxDialog* dialog) override {
+        if (dynamic_cast<wxFileDialog*>(dialog))
+            g_signal_connect_after(dialog->GetHandle(), "map", G_CALLBACK(OpenPathField), text_.data());
+        return wxID_NONE;
+    }
+
+    std::string text_;
+};
+
 int GetRepresentation(const KTPropComplex& record) {
     switch (record.getDisplayMode()) {
         case KTPropComplex::kRealImaginary: return ktComplexEditor::kRealImaginary;
@@ -103,6 +130,7 @@ bool ktFileCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     const KTString stored = FromWx(value.GetString());
     const KTString path = sNativePath(stored);
     const wxString wildcard = record.getWildcard().empty() ? wxFileSelectorDefaultWildcardStr : record.getWildcard();
+    const PathTyper typed(GetTypedText());
     const KTString chosen = FromWx(wxFileSelector(GetDialogTitle(parent), sPathOnly(path), sFileNameOnly(path),
                                                   record.getDefaultExtension(), wildcard, wxFD_OPEN, parent));
     if (chosen.Empty() || chosen == stored) return false;
@@ -177,6 +205,7 @@ bool ktVoidCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     if (!editor) return false;
     if (editor->getTitle().empty() || editor->getTitle() == "Property Editor")
         editor->setTitle(FromWx(GetDialogTitle(parent)).c_str());
+    editor->typedText_ = GetTypedText();
     if (!editor->Execute(false)) return false;
 
     RecordOf(value).setChanged();
@@ -200,6 +229,7 @@ bool ktComplexCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     auto& record = RecordOf<KTPropComplex>(value);
     ktComplexEditor dialog(parent, PointerIn<std::complex<double>>(value), FromWx(GetDialogTitle(parent)).c_str(),
                            false, FromWx(value.GetFormat()).c_str(), kTextLength, GetRepresentation(record));
+    dialog.TypeText(GetTypedText());
     ktPlaceDialog(dialog, GetDialogPosition(parent));
     dialog.ShowModal();
     if (dialog.getChanged()) record.setChanged();

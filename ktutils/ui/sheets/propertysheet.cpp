@@ -1,6 +1,11 @@
 #include "ui/sheets/propertysheet.h"
 
+#include <wx/msgdlg.h>
+
+#include "common/errors/kterror.h"
+#include "common/text/ktstring.h"
 #include "ui/toolkit/placement.h"
+#include "ui/toolkit/wxtext.h"
 
 /// The panel of a sheet: refilling it goes through the sheet's SetData.
 class PropertyEditorEdPnl : public PropertyEditorPnl {
@@ -35,7 +40,7 @@ bool ktPropertyEditor::Execute(bool readOnly) {
     ktPlaceDialog(*this, requestedPosition_);
     panel_->SetFocus();
     loop_.Run(*this);
-    return getDirty();
+    return getDirty() && !givenUp_;
 }
 
 void ktPropertyEditor::GetData() {
@@ -50,10 +55,26 @@ void ktPropertyEditor::OnClose(wxCloseEvent& event) {
     if (!panel_->CloseCell() && event.CanVeto()) return event.Veto();
     panel_->UnsetSelection();
     GetData();
+    givenUp_ = !IsAccepted();
+    if (givenUp_ && event.CanVeto() && !AsksToGiveUp()) return event.Veto();
+    error.display();
     if (loop_.IsRunning())
         loop_.End();
     else
         Hide();
+}
+
+bool ktPropertyEditor::IsAccepted() {
+    if (getDirty()) ApplyRows();
+    return !error && (!closeCheck_ || closeCheck_());
+}
+
+/// Shows why they are refused. Without Cancel, this question is the only way out for who cannot mend them.
+bool ktPropertyEditor::AsksToGiveUp() {
+    const wxString reason = ToWx(error.chars(true)).Strip(wxString::both);
+    wxMessageDialog question(this, reason, GetTitle(), wxYES_NO | wxICON_EXCLAMATION);
+    question.SetYesNoLabels("&Back to the Sheet", "&Discard Changes");
+    return question.ShowModal() == wxID_NO;
 }
 
 void ktPropertyEditor::OnPropEditorClose(wxPropEditorEvent&) {

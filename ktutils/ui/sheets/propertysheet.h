@@ -2,6 +2,8 @@
 
 #include <wx/dialog.h>
 
+#include <functional>
+
 #include "ui/sheets/propertypanel.h"
 #include "ui/toolkit/modalloop.h"
 
@@ -14,13 +16,18 @@ public:
     ktPropertyEditor(wxWindow* parent, const wxString& title, const wxPoint& position = wxDefaultPosition,
                      bool unitsColumn = true);
 
-    /// True when a bound variable was changed. readOnly locks every row.
+    /// True when a bound variable was changed, and the user has not given that up. readOnly locks every row.
     virtual bool Execute(bool readOnly = false);
+    /// Is asked when the sheet closes and the variables are up to date. False, with the reason in `error`, keeps it
+    /// open with all that was entered, unless the user gives that up.
+    void SetCloseCheck(std::function<bool()> check) { closeCheck_ = std::move(check); }
     /// From the cells to the variables.
     virtual void GetData();
     /// From the variables to the cells; also runs when the panel refills itself.
     virtual void SetData();
     bool getDirty() const { return panel_->getDirty(); }
+    /// The user closed the sheet in spite of a refusal: what the variables hold is not to be used.
+    bool AreChangesGivenUp() const { return givenUp_; }
 
     void SetNameColumnWidth(int width) { panel_->SetNameColumnWidth(width); }
     void SetValueColumnWidth(int width) { panel_->SetValueColumnWidth(width); }
@@ -29,18 +36,25 @@ public:
     wxFont GetPropEditorFont() const { return panel_->GetPropEditorFont(); }
     PropertyEditorPnl& GetPanel() const { return *panel_; }
 
-    /// A wrong entry vetoes the close.
+    /// A wrong entry vetoes the close, as does what ApplyRows or the close check refuses.
     void OnClose(wxCloseEvent& event);
     void OnPropEditorClose(wxPropEditorEvent& event);
 
 protected:
+    /// When the sheet closes with changes, after GetData: for what the rows cannot do by being bound. A refusal leaves
+    /// its reason in `error`. Runs again when the sheet has stayed open.
+    virtual void ApplyRows() {}
     const void* FindPropertyInList(const char* name) const { return panel_->FindPropertyInList(name); }
 
 private:
     PropertyEditorPnl& GetPanelForRows() override { return *panel_; }
+    bool IsAccepted();
+    bool AsksToGiveUp();
 
     PropertyEditorPnl* panel_;
     wxPoint requestedPosition_;
+    std::function<bool()> closeCheck_;
+    bool givenUp_ = false;
     ktModalLoop loop_;
 
     wxDECLARE_EVENT_TABLE();

@@ -27,12 +27,19 @@ void KeepAboveActiveWindow(wxDialog& dialog) {
         gtk_window_set_transient_for(GTK_WINDOW(dialog.GetHandle()), GTK_WINDOW(owner->GetHandle()));
 }
 
+void ReleaseInput(GtkWindow* dialog) {
+    if (gtk_window_is_active(dialog)) gtk_grab_remove(GTK_WIDGET(dialog));
+}
+
 void ShowWithInput(wxDialog& dialog) {
     if (wxWindow* holder = wxWindow::GetCapture()) holder->GTKReleaseMouseAndNotify();
     dialog.Show();
 
-    // A dialog of the toolkit that is still open holds all input unless we take it over.
-    if (gtk_grab_get_current()) gtk_grab_add(dialog.GetHandle());
+    // A dialog of the toolkit that is still open holds all input unless we take it over. Else we do so only until the
+    // dialog is active: what the user types meanwhile reaches the window before, which is disabled.
+    const bool inputIsHeld = gtk_grab_get_current();
+    gtk_grab_add(dialog.GetHandle());
+    if (!inputIsHeld) g_signal_connect(dialog.GetHandle(), "notify::is-active", G_CALLBACK(ReleaseInput), nullptr);
 }
 
 }  // namespace
@@ -61,6 +68,7 @@ void ktModalLoop::Run(wxDialog& dialog) {
         }
     }
     // Hiding comes last, so that the focus goes back to a window that is enabled again.
+    g_signal_handlers_disconnect_by_func(dialog.GetHandle(), reinterpret_cast<void*>(ReleaseInput), nullptr);
     gtk_grab_remove(dialog.GetHandle());
     dialog.Hide();
     wxModalDialogHook::CallExit(&dialog);

@@ -289,6 +289,7 @@ bool SmatSpectrum::ReadTB(TextBlock& block) {
         error.set("Syntax error reading SMatSpectrum at line \"%s\"\n", Excerpt(Trimmed(block.getLastLine())).Chars());
         return false;
     }
+    block.EndRead();
     read.nameSpace = nameSpace;
     *this = read;
     return true;
