@@ -160,7 +160,7 @@ double ModeValue(const ZEltDscr& group, int mode, ModeQuantity quantity) {
 
 bool ParseIntRange(const char* text, int maximum, int& first, int& last) {
     double from = 0, to = 0;
-    if (!ParseRealRange(text, from, to)) return false;
+    if (!ParseRealRange(text, from, to) || from != std::trunc(from) || to != std::trunc(to)) return false;
     const double highest = maximum > 0 ? maximum : std::numeric_limits<int>::max();
     first = static_cast<int>(std::clamp(from, 1.0, highest));
     last = static_cast<int>(std::clamp(to, 1.0, highest));
@@ -169,18 +169,34 @@ bool ParseIntRange(const char* text, int maximum, int& first, int& last) {
 
 bool ParseRealRange(const char* text, double& first, double& last) {
     double from = 0, to = 0;
-    const int count = ktScan(text, "%lf - %lf", &from, &to);
-    if (count < 1) return false;
+    int length = 0;
+    const int count = ktScan(text, "%lf %n- %lf %n", &from, &length, &to, &length);
+    if (count < 1 || text[length] != '\0') return false;
     if (count == 1) to = from;
     first = std::min(from, to);
     last = std::max(from, to);
     return true;
 }
 
+std::string FindLayerRangeFault(const std::string& text) {
+    int first = 0, last = 0;
+    if (Trimmed(text).empty() || ParseIntRange(text.c_str(), 0, first, last)) return {};
+    return '"' + text + "\" names no layers. Type a number, such as 2, a range, such as 1 - 3, or nothing for all.";
+}
+
+std::string FindLateralRangeFault(const std::string& text) {
+    double first = 0, last = 0;
+    if (Trimmed(text).empty() || ParseRealRange(text.c_str(), first, last)) return {};
+    return '"' + text + "\" is no range. Type a position, such as 0.5, or a range, such as -1 - 1.";
+}
+
 bool ComputeActiveLayerZData(const CLDevice& device, Chain chain, ZProfileData& data, const char* layerRange,
                              const char* lateralRange, ActiveLayerQuantity quantity) {
     data = {};
     if (!CheckHasProfile(device, chain, "Active Layer Data")) return false;
+    for (const std::string& fault : {FindLayerRangeFault(layerRange), FindLateralRangeFault(lateralRange)})
+        if (!error && !fault.empty()) error.set("%s", fault.c_str());
+    if (error) return false;
     Region region;
     ParseIntRange(layerRange, kMostLayers, region.firstLayer, region.lastLayer);
     if (!ParseRealRange(lateralRange, region.left, region.right) && quantity == ActiveLayerQuantity::currentPerLength) {

@@ -4,6 +4,7 @@
 // when it has no profile. Filters in a chain have no length and are left out.
 
 #include <span>
+#include <string>
 #include <vector>
 
 #include "wx/tdtw/states/zprofiles.h"
@@ -25,7 +26,7 @@ enum class ActiveLayerQuantity : int {
 
 /// One point in the middle of each z-cell. The texts are a number or "from - to": of the active layers, from 1, and of
 /// the lateral position, in um from the middle of the guide. Blank ones mean all layers, and the middle; for the
-/// current per length, the whole width.
+/// current per length, the whole width. Any other text is refused.
 bool ComputeActiveLayerZData(const CLDevice& device, std::span<const SelectedSection> chain, ZProfileData& data,
                              const char* layerRange, const char* lateralRange, ActiveLayerQuantity quantity);
 
@@ -46,7 +47,11 @@ struct ContactZData {
 /// The contact counts from 1.
 bool ComputeContactZData(const CLDevice& device, int contact, ContactZData& data);
 
-/// Both read "a" or "a - b" into rising order, and change nothing when the text begins with no number.
+/// Why a text is neither blank nor such a range, in a sentence with an example; empty when it is one.
+std::string FindLayerRangeFault(const std::string& text);
+std::string FindLateralRangeFault(const std::string& text);
+
+/// Both read "a" or "a - b" into rising order, and change nothing when the text is anything else.
 /// Whole numbers are held between 1 and, when that is above 0, the maximum.
 bool ParseIntRange(const char* text, int maximum, int& first, int& last);
 bool ParseRealRange(const char* text, double& first, double& last);

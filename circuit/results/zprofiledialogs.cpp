@@ -68,8 +68,8 @@ void VqZProfileDlg::ConnectMode(int& polarisation, const char* polarisationContr
 VqALZDataDlg::VqALZDataDlg(wxWindow* parent, const CLDevice& device, std::span<const SelectedSection> chain)
     : VqZProfileDlg(parent, "IDD_ALZDATA", device, NameOf(device, chain)), chain_(chain) {
     DConnect(activeLayerChoice.quantity, "IDC_DATACHOICE");
-    DConnect(activeLayerChoice.layerRange, "IDC_LAYERRANGE");
-    DConnect(activeLayerChoice.lateralRange, "IDC_LATRANGE");
+    DConnect(activeLayerChoice.layerRange, "IDC_LAYERRANGE", FindLayerRangeFault);
+    DConnect(activeLayerChoice.lateralRange, "IDC_LATRANGE", FindLateralRangeFault);
 }
 
 void VqALZDataDlg::Plot() {
@@ -93,8 +93,8 @@ void VqModeZDataDlg::Plot() {
 
 VqModeZPowerDlg::VqModeZPowerDlg(wxWindow* parent, const CLDevice& device, std::span<const SelectedSection> chain)
     : VqZProfileDlg(parent, "IDD_MODEZPOWER", device, NameOf(device, chain), "IDOK"), chain_(chain) {
-    DConnect(data_.zStartText, "IDC_ZSTART");
-    DConnect(data_.zEndText, "IDC_ZEND");
+    DConnectLimit(data_.zStartText, "IDC_ZSTART");
+    DConnectLimit(data_.zEndText, "IDC_ZEND");
     ConnectMode(data_.polarisation, "IDC_PLN", data_.modeNumber);
 }
 

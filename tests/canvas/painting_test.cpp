@@ -59,6 +59,18 @@ TEST_F(PaintingTest, APartialRefreshDrawsOnlyItsObjectsAndLooksLikeAWholeOne) {
     }
 }
 
+TEST_F(PaintingTest, AChangeIsShownWhenOnlyOtherPartsHaveToBePainted) {
+    Tile* tile = Add({10, 40, 40, 10}, *wxRED);
+    canvas->RefreshNow(true);
+    tile->colour = *wxBLUE;
+    canvas->InvalidateRect(tile->rect);
+    for (const wxPoint& corner : {canvas->ToDev(2, 98), canvas->ToDev(90, 5)}) {  // as when a message box closes
+        const wxRect uncovered(corner, wxSize(5, 5));
+        canvas->wxWindow::Refresh(false, &uncovered);
+    }
+    EXPECT_TRUE(WaitFor([&] { return ColourAt(PictureOf(*canvas), canvas->ToDev(20, 20)) == *wxBLUE; }, 2000));
+}
+
 TEST_F(PaintingTest, ALineWithoutAreaIsRepaintedToo) {
     Tile* line = Add({10, 50, 90, 50}, *wxRED);
     canvas->InvalidateRect(line->rect);

@@ -194,4 +194,20 @@ TEST_F(ChartFrame, IsPlacedBesideItsParentAndOnTheScreen) {
     EXPECT_EQ(getSuggestedScreenPosition({10, 9, screen.x - 160, 100}, size), wxPoint(screen.x - 200, 9));
 }
 
+TEST_F(ChartCanvas, ANewChartLeavesTheTitlesOfThoseBeforeInSight) {
+    ASSERT_TRUE(ShowAndActivate(frame));
+    std::vector<vzFrame*> charts;
+    for (int i = 0; i < 4; ++i) {
+        charts.push_back(new vzFrame(&frame, "Plot", 300, 200));
+        ASSERT_TRUE(WaitFor([&] { return charts.back()->IsActive(); }));
+    }
+    for (const vzFrame* chart : charts) {
+        const wxPoint place = chart->GetPosition();
+        for (const vzFrame* other : charts)
+            EXPECT_TRUE(other == chart || std::abs(other->GetPosition().y - place.y) >= 20)
+                << place.x << " " << place.y;
+    }
+    for (vzFrame* chart : charts) chart->Destroy();
+}
+
 }  // namespace

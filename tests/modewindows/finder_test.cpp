@@ -3,6 +3,7 @@
 #include <wx/clipbrd.h>
 
 #include "modewindowtest.h"
+#include "ui/application/ktapp.h"
 #include "ui/projects/ktproject.h"
 #include "wx/wglib/modewindows/wgsolverdlg.h"
 
@@ -100,6 +101,35 @@ TEST_F(ModeFinder, AStoppedSearchLeavesAValidListAndTheWindowDoesNotCloseMeanwhi
     });
     EXPECT_THAT(Indices(ModeList()), testing::Pointwise(testing::DoubleNear(1e-9), all));
     EXPECT_EQ(ModeList().CountActiveEV(), 6);
+}
+
+TEST_F(ModeFinder, EscapeAtItsQuestionsLeadsBackToTheList) {
+    AddRib();
+    InFinder([&](const Form& finder) {
+        Build(finder);
+        const std::vector<std::string> rows = finder.Rows();
+        boxes.answer = wxID_CANCEL;
+        finder.dialog.Close();
+        Build(finder);
+        EXPECT_THAT(TakeBoxes(), ElementsAre(StartsWith("Save Mode List changes?"), "delete all existing Modes?"));
+        EXPECT_EQ(finder.Rows(), rows);
+        boxes.answer = wxID_YES;
+    });
+    EXPECT_EQ(ModeList().entries.size(), 2);
+}
+
+TEST_F(ModeFinder, OnlyACalculationEmptiesTheListOfWarnings) {
+    AddRib();
+    Do("e.update()");
+    wxListBox& warnings = *ktApp::getInstance()->getWarningsListBox();
+    warnings.Append("a layer is thin");
+    boxes.answer = wxID_NO;  // to a look at the overlaps
+    InFinder([&](const Form& finder) {
+        finder.Choose("IDC_ROOTLIST", 1);
+        EXPECT_EQ(warnings.GetCount(), 1);
+        finder.Press("IDC_ORTHOGTEST");
+        EXPECT_EQ(warnings.GetCount(), 0);
+    });
 }
 
 TEST_F(ModeFinder, EditsReachTheGuideOnlyWhenTheyAreSavedAndThenOutliveAnUpdate) {

@@ -170,6 +170,7 @@ TEST_F(ModeInspector, RefusesGridsAndWindowsWithoutPoints) {
                                             {"IDC_NYGRID", "-3"},
                                             {"IDC_NXGRID", "2000000000"},
                                             {"IDC_XMIN", "4"},
+                                            {"IDC_XMIN", "no number"},
                                             {"IDC_YMAX", "-1"}}) {
             const std::string before = inspector.Text(control);
             inspector.Type(control, text);
@@ -179,7 +180,7 @@ TEST_F(ModeInspector, RefusesGridsAndWindowsWithoutPoints) {
         }
         EXPECT_EQ(CountCharts(inspector.dialog), 0);
 
-        inspector.Type("IDC_XMIN", "no number");
+        inspector.Type("IDC_XMIN", "");
         inspector.Type("IDC_XMAX", "40");
         inspector.Press("IDC_PLOTSEC");
         EXPECT_EQ(CountCharts(inspector.dialog), 1);

@@ -101,7 +101,7 @@ TEST_F(ModeOptions, AOneDimensionalSolverGetsOnePolarisationAndOneSegmentAcross)
         InSolverDialog(options, "IDD_SOLVERPARMS_EFFIDX", [&](const Form& solver) {
             solver.Choose("IDC_DIMENSION", 2);
             dialogs.Add("IDD_RWGGENPARMS", [](const Form& slicing) {
-                slicing.Type("IDC_PROFILENXSEG", "abc");
+                slicing.Type("IDC_PROFILENXSEG", "");
                 slicing.Choose("IDC_GENMODE", 2);
                 EXPECT_EQ(slicing.Text("IDC_PROFILENX_LABEL"), "maxSlices");
                 EXPECT_EQ(slicing.Text("IDC_PROFILENXSEG"), "15");

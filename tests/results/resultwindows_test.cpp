@@ -191,12 +191,27 @@ TEST_F(ResultWindows, ASpectrumEqualsThatOfAScript) {
 
                  page.Type("IDC_XMIN", "-1");
                  page.Choose("IDC_XCHOICE", 1);
-                 EXPECT_NEAR(page.Number("IDC_XMIN"), 124784, 1);
+                 EXPECT_NEAR(page.Number("IDC_XMAX"), 124.784, 1e-3) << "the longest wavelength, in GHz";
                  page.Choose("IDC_MAGTYPE", 2);
                  page.Choose("IDC_SPECTRUMTYPE", 3);
                  EXPECT_EQ(GetSelectedItem(page["IDC_REFERENCECHOICE"]), 0);
                  page.Press("IDC_PLOT");
                  EXPECT_EQ(TakeMessages(), "Cannot plot a phase spectrum for RIN spectra");
+
+                 page.Type("IDC_XMAX", "to 20");
+                 page.Press("IDC_PLOT");
+                 EXPECT_THAT(TakeMessages(), HasSubstr("\"to 20\" is not a number"));
+                 page.Type("IDC_XMAX", "20");
+                 page.Choose("IDC_SPECTRUMTYPE", 0);
+                 EXPECT_NEAR(page.Number("IDC_XMAX"), 124.784, 1e-3);
+                 page.Choose("IDC_XCHOICE", 0);
+                 EXPECT_EQ(page.Text("IDC_XMIN") + page.Text("IDC_XMAX"), "-1");
+                 page.Choose("IDC_SPECTRUMTYPE", 3);
+                 EXPECT_EQ(page.Text("IDC_XMAX"), "20");
+                 EXPECT_EQ(Number("a.xaxismax"), 20000) << "MHz, for scripts";
+                 page.Choose("IDC_SPECTRUMTYPE", 0);
+                 EXPECT_EQ(GetSelectedItem(page["IDC_XCHOICE"]), 0);
+                 EXPECT_EQ(page.Text("IDC_UNIT1"), "nm");
              });
 }
 

@@ -138,7 +138,14 @@ TEST_F(ZProfiles, ALaserBelowThresholdHoldsWhatItsCurrentBrings) {
     // The same through the menus of the section and its contact.
     const PointT<double> section = At<VqWGSection>("s").GetPosition();
     InDialog<VqALZDataDlg>([&] { ChooseFromMenu(section, kVqIdActiveLayerData); },
-                           [](DDialog& dialog) {
+                           [this](DDialog& dialog) {
+                               for (const char* unreadable : {"0 to 3", "xyz", "1 -", "0 - 3 um"}) {
+                                   Form(dialog).Type("IDC_LATRANGE", unreadable);
+                                   Form(dialog).Press("IDC_PLOT");
+                                   EXPECT_THAT(TakeMessages(), HasSubstr("such as -1 - 1")) << unreadable;
+                                   EXPECT_FALSE(FindShown<vzChart>());
+                               }
+                               Form(dialog).Type("IDC_LATRANGE", "");
                                vzChart& chart = Form(dialog).Plot();
                                EXPECT_THAT(Values(chart.YValues(1)), Each(DoubleNear(1.248, 0.012)));
                                Look(dialog, "activelayers");

@@ -101,6 +101,31 @@ TEST_F(CommandWindow, RealKeysChangeOnlyTheInput) {
     KeepScreenshot(*app.getMainFrame(), "commandwindow");
 }
 
+TEST_F(CommandWindow, WhatIsEnteredAfterAClickOnTheOutputGoesToTheInput) {
+    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
+    window.SetFocus();
+    ASSERT_TRUE(WaitFor([this] { return window.HasFocus(); }));
+    window.AppendOutputText("output");
+    Type("app");
+
+    wxUIActionSimulator user;
+    const auto expectAfter = [&](const std::function<void()>& entry, const std::string& input) {
+        window.SetSelection(3, 6);
+        entry();
+        EXPECT_TRUE(WaitFor([&] { return Input() == input; })) << Shown();
+    };
+    expectAfter([&] { user.Text(".xy"); }, "app.xy");
+    expectAfter([&] { user.Char(WXK_BACK); }, "app.x");
+    expectAfter([&] { user.Char('C', wxMOD_CONTROL), user.Char('V', wxMOD_CONTROL); }, "app.xput");
+    expectAfter(
+        [&] {
+            user.MouseMove(window.ClientToScreen(window.PositionToCoords(3)) + wxPoint(1, 5));
+            user.MouseClick(wxMOUSE_BTN_MIDDLE);
+        },
+        "app.xputput");
+    EXPECT_EQ(Shown(), "output\n>>>app.xputput");
+}
+
 TEST_F(CommandWindow, KeysDoNothingDuringACalculation) {
     const RunSignal calculation;
     Enter("app.x=1");

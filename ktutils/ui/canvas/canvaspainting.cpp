@@ -1,10 +1,13 @@
 // The objects are drawn into a picture, and only where it is invalid. A paint copies the picture and draws the marks
 // over it, so a rubber band costs the same whatever lies beneath.
 
+#include <cairo.h>
 #include <wx/dcclient.h>
 #include <wx/dcmemory.h>
+#include <wx/graphics.h>
 
 #include <cmath>
+#include <span>
 
 #include "common/geometry/rectangles.h"
 #include "ui/canvas/classdata.h"
@@ -41,6 +44,17 @@ wxBitmap NewBitmap(const wxSize& size, double scaleFactor) {
     wxBitmap bitmap;
     bitmap.CreateWithDIPSize(size, scaleFactor, kOpaqueDepth);
     return bitmap;
+}
+
+/// The parts that a paint event brings onto the screen. The window's update region is only the rectangle around them.
+wxRegion GetPaintedRegion(const wxPaintDC& dc) {
+    cairo_rectangle_list_t* parts =
+        cairo_copy_clip_rectangle_list(static_cast<cairo_t*>(dc.GetGraphicsContext()->GetNativeContext()));
+    wxRegion region;
+    for (const auto& [x, y, width, height] : std::span(parts->rectangles, parts->num_rectangles))
+        region.Union(wxRound(x), wxRound(y), wxRound(width), wxRound(height));
+    cairo_rectangle_list_destroy(parts);
+    return region;
 }
 
 /// Calls `visit` for the objects at these indices; one of them may remove others meanwhile.
@@ -296,7 +310,7 @@ void uiCanvas::OnPaint(wxPaintEvent&) {
 
     if (paintEnabled && !drawingObjects) {
         if (const wxRect changed = UpdatePicture(); !changed.IsEmpty()) {
-            if (exposed.Contains(changed) != wxInRegion) RepaintPixels(changed);
+            if (GetPaintedRegion(dc).Contains(changed) != wxInRegion) RepaintPixels(changed);
             AddVideoFrame();
         }
     }

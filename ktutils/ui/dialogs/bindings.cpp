@@ -229,14 +229,18 @@ private:
 
 class StringBinding : public TextBinding {
 public:
-    StringBinding(KTString& variable, DControlRef controlRef)
-        : TextBinding(std::move(controlRef)), variable_(variable) {}
+    using FaultFinder = std::function<std::string(const std::string&)>;
+
+    StringBinding(KTString& variable, DControlRef controlRef, FaultFinder findFault = nullptr)
+        : TextBinding(std::move(controlRef)), variable_(variable), findFault_(std::move(findFault)) {}
 
 private:
     std::string Text() const override { return ToUtf8(variable_.Str()); }
+    std::string FaultOfText(const std::string& text) const override { return findFault_ ? findFault_(text) : ""; }
     bool Store(const std::string& text) override { return Change(variable_, KTString(text)); }
 
     KTString& variable_;
+    FaultFinder findFault_;
 };
 
 class BufferBinding : public TextBinding {
@@ -337,6 +341,18 @@ void DDialogB::DConnect(DStensor& variable, DControlRef control, const char*) {
 
 void DDialogB::DConnect(KTString& variable, DControlRef control) {
     AddDDparm(std::make_unique<StringBinding>(variable, std::move(control)));
+}
+
+void DDialogB::DConnect(KTString& variable, DControlRef control,
+                        std::function<std::string(const std::string&)> findFault) {
+    AddDDparm(std::make_unique<StringBinding>(variable, std::move(control), std::move(findFault)));
+}
+
+void DDialogB::DConnectLimit(KTString& limit, DControlRef control) {
+    DConnect(limit, std::move(control), [](const std::string& text) {
+        const bool isRight = Trimmed(text).empty() || ktReadNumberEntry(ToWx(text));
+        return isRight ? std::string() : '"' + text + "\" is not a number. Leave it empty for the automatic one.";
+    });
 }
 
 void DDialogB::DConnect(char* buffer, DControlRef control, int length) {

@@ -85,6 +85,10 @@ public:
     void DConnect(DStensor& variable, DControlRef control, const char* format = nullptr);
 
     void DConnect(KTString& variable, DControlRef control);
+    /// `findFault` says in a sentence why a typed text cannot be read; for a right one it answers nothing.
+    void DConnect(KTString& variable, DControlRef control, std::function<std::string(const std::string&)> findFault);
+    /// A text that holds a number, or is blank for an automatic one.
+    void DConnectLimit(KTString& limit, DControlRef control);
     /// The buffer holds `length` + 1 bytes.
     void DConnect(char* buffer, DControlRef control, int length);
     template <std::size_t Size>

@@ -1,5 +1,6 @@
 #include "ui/scripting/ktcmdinput.h"
 
+#include <wx/clipbrd.h>
 #include <wx/weakref.h>
 
 #include <algorithm>
@@ -52,6 +53,8 @@ KtCommandInputCtrl::KtCommandInputCtrl(wxWindow* parent, int id, const wxString&
     Bind(wxEVT_KEY_DOWN, &KtCommandInputCtrl::OnKeyDown, this);
     Bind(wxEVT_CHAR, &KtCommandInputCtrl::OnChar, this);
     Bind(wxEVT_TEXT_PASTE, &KtCommandInputCtrl::OnPaste, this);
+    Bind(wxEVT_MIDDLE_DOWN, &KtCommandInputCtrl::OnMiddleDown, this);
+    ktTypeBehindLock(*this);
     ktDrawTextAfresh(*this);
     outputTimer_.Bind(wxEVT_TIMER, &KtCommandInputCtrl::OnOutputTimer, this);
     ApplyFont();
@@ -165,7 +168,8 @@ bool KtCommandInputCtrl::HandleKey(const wxKeyEvent& event) {
         case WXK_BACK: return GetInsertionPoint() == PromptEnd() && !HasSelection();
         case WXK_LEFT: return OnLeftKey(event);
         case WXK_TAB:
-            if (caret.editable) CompleteWord();
+            LeaveOutput();
+            CompleteWord();
             return true;
         case WXK_ESCAPE: setInputText(prompt_); return true;
         case WXK_HOME:
@@ -184,7 +188,8 @@ bool KtCommandInputCtrl::HandleKey(const wxKeyEvent& event) {
 bool KtCommandInputCtrl::OnEnterKey(bool continueLine) {
     const PositionInfo caret = GetPositionInfo();
     if (continueLine) {
-        if (caret.editable && !HasSelection()) WriteText("\n");
+        LeaveOutput();
+        if (!HasSelection()) WriteText("\n");
     } else if (caret.inInput) {
         RunInput();
     } else {
@@ -214,13 +219,30 @@ bool KtCommandInputCtrl::OnDownKey() {
 void KtCommandInputCtrl::OnChar(wxKeyEvent& event) {
     const int key = event.GetKeyCode();
     if (running > 0 || key == WXK_TAB || IsEnter(key)) return;
-    // Shortcuts may pass: the output is locked against those that would change it.
-    event.Skip(GetPositionInfo().editable || key >= WXK_START || event.HasModifiers());
+    event.Skip();  // the output is locked
 }
 
 void KtCommandInputCtrl::OnPaste(wxClipboardTextEvent& event) {
-    if (!GetPositionInfo().editable) SetInsertionPointEnd();
+    LeaveOutput();
     event.Skip();
+}
+
+/// Pastes what is selected, which may be a part of the output.
+void KtCommandInputCtrl::OnMiddleDown(wxMouseEvent& event) {
+    long clicked = 0;
+    if (HitTest(event.GetPosition(), &clicked) == wxTE_HT_UNKNOWN || clicked >= PromptEnd()) return event.Skip();
+    if (running > 0) return;
+    wxTextDataObject selected;
+    wxTheClipboard->UsePrimarySelection(true);
+    if (const wxClipboardLocker clipboard; !!clipboard) wxTheClipboard->GetData(selected);
+    wxTheClipboard->UsePrimarySelection(false);
+    SetInsertionPointEnd();
+    WriteText(selected.GetText());
+}
+
+/// Whatever is typed or pasted belongs to the input, wherever the user has clicked.
+void KtCommandInputCtrl::LeaveOutput() {
+    if (!GetPositionInfo().editable) SetInsertionPointEnd();
 }
 
 // Running and recalling lines

@@ -65,6 +65,8 @@ private:
     void ShowOutput(wxString text);
     void OnOutputTimer(wxTimerEvent& event);
     void OnPaste(wxClipboardTextEvent& event);
+    void OnMiddleDown(wxMouseEvent& event);
+    void LeaveOutput();
     void MoveCaretToPromptEnd(bool select);
 
     /// Each is true when it has dealt with the key.

@@ -9,6 +9,22 @@ GtkTextView* ViewOf(wxTextCtrl& control) {
     return GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(control.GetHandle())));
 }
 
+/// Whether the key enters a character, begins one, or deletes the last.
+bool IsTyping(const GdkEventKey& key) {
+    if (key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SUPER_MASK)) return false;
+    const bool composes =
+        key.keyval == GDK_KEY_Multi_key || (key.keyval >= GDK_KEY_dead_grave && key.keyval <= GDK_KEY_dead_greek);
+    return composes || key.keyval == GDK_KEY_BackSpace || g_unichar_isprint(gdk_keyval_to_unicode(key.keyval));
+}
+
+void LeaveLockedText(GtkTextBuffer* buffer) {
+    GtkTextIter place;
+    gtk_text_buffer_get_iter_at_mark(buffer, &place, gtk_text_buffer_get_insert(buffer));
+    if (gtk_text_iter_can_insert(&place, TRUE)) return;
+    gtk_text_buffer_get_end_iter(buffer, &place);
+    gtk_text_buffer_place_cursor(buffer, &place);
+}
+
 }  // namespace
 
 void ktLockTextBefore(wxTextCtrl& control, long end) {
@@ -22,6 +38,15 @@ void ktLockTextBefore(wxTextCtrl& control, long end) {
     gtk_text_buffer_get_start_iter(buffer, &first);
     gtk_text_buffer_get_iter_at_offset(buffer, &last, static_cast<int>(end));
     gtk_text_buffer_apply_tag_by_name(buffer, kTag, &first, &last);
+}
+
+void ktTypeBehindLock(wxTextCtrl& control) {
+    // Before the input method sees the key: in locked text it would give up what it composes.
+    const auto onEvent = +[](GtkTextView* view, GdkEvent* event) -> gboolean {
+        if (event->type == GDK_KEY_PRESS && IsTyping(event->key)) LeaveLockedText(gtk_text_view_get_buffer(view));
+        return FALSE;
+    };
+    g_signal_connect(ViewOf(control), "event", G_CALLBACK(onEvent), nullptr);
 }
 
 void ktRemoveTextStyles(wxTextCtrl& control) {

@@ -8,6 +8,10 @@ class wxTextCtrl;
 /// still change it.
 void ktLockTextBefore(wxTextCtrl& control, long end);
 
+/// What is typed while the caret stands in locked text goes to the end of the text instead, through dead keys and input
+/// methods too. So does Backspace.
+void ktTypeBehindLock(wxTextCtrl& control);
+
 /// Lets all text, present and future, follow the font and colours of the control. Also undoes the lock.
 void ktRemoveTextStyles(wxTextCtrl& control);
 

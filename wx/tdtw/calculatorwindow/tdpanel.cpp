@@ -12,6 +12,7 @@
 #include "ui/charts/windows/vzcanvas.h"
 #include "ui/dialogs/controls.h"
 #include "ui/toolkit/pictures.h"
+#include "ui/toolkit/stopbutton.h"
 #include "wx/tdtw/calculator/scriptnames.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/edsignaldlg.h"
@@ -139,6 +140,7 @@ void TDPanel::OnRunStarted() {
     if (!IsPaused()) preview_->Reset();
     inRun_ = true;
     ShowState();
+    ktShowStopButton(*FindChild("IDC_STOP"));
     progressTimer_.Start(kProgressMilliseconds);
 }
 

@@ -5,6 +5,7 @@
 #include "common/process/ktrun.h"
 #include "ui/charts/lines/vzchartw.h"
 #include "ui/dialogs/ddialog.h"
+#include "ui/toolkit/stopbutton.h"
 #include "wx/tdtw/filters/dispmodel.h"
 #include "wx/tdtw/filters/filtertest.h"
 #include "wx/tdtw/modelwindows/chartpane.h"
@@ -260,6 +261,7 @@ void DispFilterMainDialog::UpdateModel() {
     const RunSignal calculation;
     FindChild("IDC_PLOT")->SetFocus();  // a field that is disabled would take the keyboard with it
     setBusy(true);
+    ktShowStopButton(*FindChild("IDC_PLOT"));
     model_.Update();
     setBusy(false);
 }

@@ -13,8 +13,8 @@ LIFitPanel::LIFitPanel(wxWindow* parent, const RunList<Instrument>& instruments,
     fit_.ChooseDefaultInstruments(instruments[fit_.currinstidx] ? kKeep : kFirst,
                                   instruments[fit_.powrinstidx] ? kKeep : kFirst);
     DConnect(plotLife_, "IDC_PLOTLIFE");
-    DConnect(fit_.imin, "IDC_IMIN");
-    DConnect(fit_.imax, "IDC_IMAX");
+    DConnectLimit(fit_.imin, "IDC_IMIN");
+    DConnectLimit(fit_.imax, "IDC_IMAX");
     DConnect(fit_.ith, "IDC_ITH", "%.6g");
     DConnect(fit_.dqe, "IDC_DQE", "%.6g");
     DConnect(fit_.epsSat, "IDC_EPSSAT", "%.6g");
@@ -49,14 +49,14 @@ void LIFitPanel::OnCommand(wxWindow& control, const wxString& name, wxCommandEve
 }
 
 void LIFitPanel::RunFit() {
-    GetData();
+    if (!TakeEntries(*this)) return;
     fit_.CollectData();
     fit_.Fit();
     SetData();
 }
 
 void LIFitPanel::PlotFit() {
-    GetData();
+    if (!TakeEntries(*this)) return;
     if (fit_.GetStatus() == LIFit::Status::none) return error.set("No fit available!\n");
 
     const std::vector<float> currents(fit_.GetCurrents().begin(), fit_.GetCurrents().end());

@@ -25,13 +25,13 @@ OScopePanel::OScopePanel(wxWindow* parent, const TDist& settings, const TDRunDat
     DConnect(scope.trigger, "IDC_SYNCTRIGGER");
     DConnect(scope.phaseShift, "IDC_PHASESHIFT", "%.7g");
     DConnect(scope.period, "IDC_PERIOD", "%.7g");
-    DConnect(scope.xMin, "IDC_GRAPHMINX");
-    DConnect(scope.xMax, "IDC_GRAPHMAXX");
-    DConnect(scope.yMin, "IDC_GRAPHMINY");
-    DConnect(scope.yMax, "IDC_GRAPHMAXY");
-    DConnect(scope.startTime, "IDC_MINT");
-    DConnect(scope.endTime, "IDC_MAXT");
-    DConnect(scope.switchLevel, "IDC_SWITCHLEVEL");
+    DConnectLimit(scope.xMin, "IDC_GRAPHMINX");
+    DConnectLimit(scope.xMax, "IDC_GRAPHMAXX");
+    DConnectLimit(scope.yMin, "IDC_GRAPHMINY");
+    DConnectLimit(scope.yMax, "IDC_GRAPHMAXY");
+    DConnectLimit(scope.startTime, "IDC_MINT");
+    DConnectLimit(scope.endTime, "IDC_MAXT");
+    DConnectLimit(scope.switchLevel, "IDC_SWITCHLEVEL");
     DConnect(scope.numBins, "IDC_NUMBINS");
 }
 

@@ -73,12 +73,12 @@ ktPeakTrackerDlg::ktPeakTrackerDlg(wxWindow* parent, ktPeakTracker& tracker)
     DConnect(tracker.xlabel, "IDC_XLABEL");
     DConnect(tracker.ylabel, "IDC_YLABEL");
     DConnect(tracker.dlabel, "IDC_DLABEL");
-    DConnect(x_.minimum, "IDC_XMIN");
-    DConnect(x_.maximum, "IDC_XMAX");
-    DConnect(positions_.minimum, "IDC_YMIN");
-    DConnect(positions_.maximum, "IDC_YMAX");
-    DConnect(heights_.minimum, "IDC_DMIN");
-    DConnect(heights_.maximum, "IDC_DMAX");
+    DConnectLimit(x_.minimum, "IDC_XMIN");
+    DConnectLimit(x_.maximum, "IDC_XMAX");
+    DConnectLimit(positions_.minimum, "IDC_YMIN");
+    DConnectLimit(positions_.maximum, "IDC_YMAX");
+    DConnectLimit(heights_.minimum, "IDC_DMIN");
+    DConnectLimit(heights_.maximum, "IDC_DMAX");
     DConnect(plotLife_, "IDC_PLOTLIFE");
 }
 

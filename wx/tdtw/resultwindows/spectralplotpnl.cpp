@@ -9,6 +9,8 @@
 #include "common/text/numbertext.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/charts/maps/vzarray.h"
+#include "ui/dialogs/entries.h"
+#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/calculator/tdsettings.h"
@@ -29,6 +31,19 @@ constexpr int kPeaksToTrack = 5;
 int dimension = kOneSpectrum;
 bool plotLife = false;
 
+constexpr double kMHzPerGHz = 1e3;
+
+KTString Scaled(const KTString& limit, double factor, int digits = 9) {
+    const std::optional<double> value = vzLimitValue(limit.Str());
+    return value ? ktFormat("%.*g", digits, *value * factor) : limit;
+}
+
+std::string FindDFTSizeFault(const std::string& text) {
+    const std::optional<double> size = ktReadNumberEntry(ToWx(text));
+    if (text == kAllSamples || (size && *size >= 0 && *size == std::trunc(*size))) return {};
+    return '"' + text + "\" is no number of samples. Type one, such as 1024, or choose \"(all)\".";
+}
+
 /// The size of the step in wavelength [nm] for one of 1 MHz.
 double NmPerMHz(double wavelength) {
     return wavelength * wavelength / physics::kLightSpeed * 1e3;
@@ -39,7 +54,6 @@ double NmPerMHz(double wavelength) {
 struct SpectralPlotPnl::XAxis {
     Array1d<float> values;
     const char* label = "wavelength (nm)";
-    double unit = 1;  ///< in nm or MHz
 };
 
 SpectralPlotPnl::SpectralPlotPnl(wxWindow* parent, const TDist& settings, TDRunData& run, const KTString& monitorName)
@@ -47,7 +61,8 @@ SpectralPlotPnl::SpectralPlotPnl(wxWindow* parent, const TDist& settings, TDRunD
       settings_(settings),
       run_(run),
       analyser_(run.GetSpectrumAnalyser()),
-      modes_(ListMonitorModes(run)) {
+      modes_(ListMonitorModes(run)),
+      otherAxis_{IsNoiseSpectrum() ? kWavelengthOffset : kFrequencyOffset} {
     analyser_.InitTimeWindow();
     for (int i = 0; i < run.monitors.size(); ++i) {
         if (run.monitors[i + 1].name != monitorName || i == analyser_.monitorchoice) continue;
@@ -55,13 +70,13 @@ SpectralPlotPnl::SpectralPlotPnl(wxWindow* parent, const TDist& settings, TDRunD
         analyser_.modeindex = 1;
     }
 
-    DConnect(dftSize_, "IDC_DFTSIZE");
+    DConnect(dftSize_, "IDC_DFTSIZE", FindDFTSizeFault);
     DConnect(dimension, "IDC_DIMENSION");
     DConnect(plotLife, "IDC_PLOTLIFE");
     DConnect(analyser_.spectrumtype, "IDC_SPECTRUMTYPE");
     DConnect(analyser_.xaxistype, "IDC_XCHOICE");
-    DConnect(analyser_.xaxismin, "IDC_XMIN");
-    DConnect(analyser_.xaxismax, "IDC_XMAX");
+    DConnectLimit(xMin_, "IDC_XMIN");
+    DConnectLimit(xMax_, "IDC_XMAX");
     DConnect(analyser_.tstart, "IDC_TSTART", "%.5g");
     DConnect(analyser_.tend, "IDC_TEND", "%.5g");
     DConnect(analyser_.tref, "IDC_TREF", "%.5g");
@@ -95,6 +110,8 @@ void SpectralPlotPnl::SetData() {
     if (!hasMagnitude) analyser_.magnitudetype = kIntensity;
     if (IsNoiseSpectrum()) analyser_.xaxistype = kFrequencyOffset;
     dftSize_ = FFTSize() == 0 ? KTString(kAllSamples) : numtoA(FFTSize());
+    xMin_ = ShownLimit(analyser_.xaxismin, analyser_.xaxistype);
+    xMax_ = ShownLimit(analyser_.xaxismax, analyser_.xaxistype);
     LimitTimes();
     ShowChoices();
     ShowResolutions();
@@ -148,8 +165,8 @@ void SpectralPlotPnl::ShowResolutions() {
     const bool byFrequency = analyser_.xaxistype == kFrequencyOffset;
     const double centre = byFrequency ? physics::kLightSpeed / run_.lambda0 * 1e-6 : run_.lambda0;
     SetDlgItemText("IDC_XCENTRE", ktFormat("%.5f", centre));
-    SetDlgItemText("IDC_UNIT1", byFrequency ? "MHz" : "nm");
-    SetDlgItemText("IDC_UNIT2", byFrequency ? "MHz" : "nm");
+    SetDlgItemText("IDC_UNIT1", byFrequency ? "GHz" : "nm");
+    SetDlgItemText("IDC_UNIT2", byFrequency ? "GHz" : "nm");
     SetDlgItemText("IDC_UNIT3", byFrequency ? "THz" : "µm");
 }
 
@@ -163,12 +180,13 @@ void SpectralPlotPnl::GetData() {
     sizeShown = std::max(atoI(dftSize_), 0);
     AlignTimeWindow();
 
+    TakeXLimits(axisBefore);
+    if (analyser_.xaxistype != axisBefore) ConvertXLimits();
     if (IsNoiseSpectrum() != wasNoiseSpectrum) {
         // Neither means the same for the other kind of spectrum.
         CheckRadioButton("IDC_REFERENCECHOICE", 0);
-        analyser_.xaxismin = analyser_.xaxismax = "";
+        ExchangeAxes();
     }
-    if (analyser_.xaxistype != axisBefore) ConvertXLimits();
     TakeChoices();
 }
 
@@ -188,12 +206,31 @@ void SpectralPlotPnl::AlignTimeWindow() {
     analyser_.tend = analyser_.tstart + window;
 }
 
+/// In the unit of the charts.
+KTString SpectralPlotPnl::ShownLimit(const KTString& limit, int axis) const {
+    return axis == kFrequencyOffset ? Scaled(limit, 1 / kMHzPerGHz) : limit;
+}
+
+/// What was not changed keeps all its digits.
+void SpectralPlotPnl::TakeXLimits(int axis) {
+    for (const auto& [shown, limit] : {std::pair(&xMin_, &analyser_.xaxismin), {&xMax_, &analyser_.xaxismax}})
+        if (*shown != ShownLimit(*limit, axis)) *limit = axis == kFrequencyOffset ? Scaled(*shown, kMHzPerGHz) : *shown;
+}
+
+/// The longest wavelength has the lowest frequency.
 void SpectralPlotPnl::ConvertXLimits() {
+    constexpr int kWavelengthDigits = 7;  // fewer than the frequency has, so that the way back gives the same number
     const double factor = -NmPerMHz(run_.lambda0);
-    for (KTString* limit : {&analyser_.xaxismin, &analyser_.xaxismax}) {
-        if (double offset = 0; ktScan(*limit, "%lf", &offset) == 1)
-            *limit = ktFormat("%.7g", analyser_.xaxistype == kFrequencyOffset ? offset / factor : offset * factor);
-    }
+    for (KTString* limit : {&analyser_.xaxismin, &analyser_.xaxismax})
+        *limit = analyser_.xaxistype == kFrequencyOffset ? Scaled(*limit, 1 / factor)
+                                                         : Scaled(*limit, factor, kWavelengthDigits);
+    std::swap(analyser_.xaxismin, analyser_.xaxismax);
+}
+
+void SpectralPlotPnl::ExchangeAxes() {
+    std::swap(analyser_.xaxistype, otherAxis_.type);
+    std::swap(analyser_.xaxismin, otherAxis_.minimum);
+    std::swap(analyser_.xaxismax, otherAxis_.maximum);
 }
 
 void SpectralPlotPnl::TakeChoices() {
@@ -237,16 +274,11 @@ bool SpectralPlotPnl::CheckCanPlot() const {
     return !error;
 }
 
-/// The spectrum's, in a unit in which frequencies have no more than four digits before the point.
-SpectralPlotPnl::XAxis SpectralPlotPnl::GetXAxis(std::string_view minimum, std::string_view maximum) const {
+SpectralPlotPnl::XAxis SpectralPlotPnl::GetXAxis() const {
     XAxis axis{.values = analyser_.xdata};
     if (analyser_.xaxistype != kFrequencyOffset) return axis;
-    const auto [lowest, highest] = std::ranges::minmax(axis.values);
-    const double largest =
-        std::max(std::abs(vzLimitValue(minimum).value_or(lowest)), std::abs(vzLimitValue(maximum).value_or(highest)));
-    axis.label = largest >= 1e7 ? "frequency (THz)" : largest >= 1e4 ? "frequency (GHz)" : "frequency (MHz)";
-    axis.unit = largest >= 1e7 ? 1e6 : largest >= 1e4 ? 1e3 : 1;
-    for (float& value : axis.values) value = static_cast<float>(value / axis.unit);
+    axis.label = "frequency (GHz)";
+    for (float& value : axis.values) value = static_cast<float>(value / kMHzPerGHz);
     return axis;
 }
 
@@ -274,14 +306,10 @@ void SpectralPlotPnl::PlotSpectrum() {
         analyser_.BuildSpectrum();
     }
     if (error) return;
-    const XAxis x = GetXAxis(analyser_.xaxismin.Str(), analyser_.xaxismax.Str());
+    const XAxis x = GetXAxis();
     vzChart& chart = NewResultChart(GetPlotParent(wxGetTopLevelParent(this), plotLife), "Spectrum", {x.label, x.values},
                                     {{GetValueLabel(), analyser_.data[1]}});
-    const auto inUnit = [&](const KTString& limit) {
-        const std::optional<double> value = vzLimitValue(limit.Str());
-        return value && x.unit != 1 ? ktFormat("%.9g", *value / x.unit).Str() : limit.Str();
-    };
-    chart.XAxis(1).SetLimits(inUnit(analyser_.xaxismin), inUnit(analyser_.xaxismax));
+    chart.XAxis(1).SetLimits(xMin_.Str(), xMax_.Str());
     chart.Plot();
 }
 

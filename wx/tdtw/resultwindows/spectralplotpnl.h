@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "ui/dialogs/ddialog.h"
@@ -24,6 +23,11 @@ public:
 
 private:
     struct XAxis;
+    /// The choice of an x axis, as the analyser keeps it.
+    struct AxisSettings {
+        int type;
+        KTString minimum = "", maximum = "";  ///< nm or MHz
+    };
 
     bool IsNoiseSpectrum() const;
     int& FFTSize() const;
@@ -33,12 +37,14 @@ private:
     void ShowResolutions();
     void LimitTimes();
     void AlignTimeWindow();
+    KTString ShownLimit(const KTString& limit, int axis) const;
+    void TakeXLimits(int axis);
     void ConvertXLimits();
+    void ExchangeAxes();
     void TakeChoices();
 
     bool CheckCanPlot() const;
-    /// Limits [nm or MHz] may be empty.
-    XAxis GetXAxis(std::string_view minimum = {}, std::string_view maximum = {}) const;
+    XAxis GetXAxis() const;
     const char* GetValueLabel() const;
     void PlotSpectrum();
     /// False when it failed, or is no map.
@@ -51,4 +57,6 @@ private:
     TDSpectrumAnalyser& analyser_;
     const std::vector<MonitorMode> modes_;
     KTString dftSize_;
+    KTString xMin_, xMax_;    ///< nm or GHz
+    AxisSettings otherAxis_;  ///< of optical spectra while noise is shown, and the other way round
 };

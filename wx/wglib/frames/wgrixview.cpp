@@ -41,7 +41,7 @@ public:
 
 private:
     void ConnectLimit(KTString& text, const char* control, double edge) {
-        DConnect(text, control);
+        DConnectLimit(text, control);
         static_cast<wxTextCtrl*>(FindChild(control))->SetHint(ToWx(ktFormat("%g", edge)));
     }
 

@@ -6,6 +6,7 @@
 
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "ui/application/warningskept.h"
 #include "ui/dialogs/controls.h"
 #include "ui/mainwindow/exportfile.h"
 #include "ui/toolkit/savedialog.h"
@@ -94,10 +95,10 @@ InspectDlg::InspectDlg(wxWindow* parent, wgModeFinderSettings* settings, const w
     int part;
     wgDecodeFieldCode(settings_.fieldCode, selectedField_, part);
 
-    DConnect(settings_.xminText, "IDC_XMIN");
-    DConnect(settings_.xmaxText, "IDC_XMAX");
-    DConnect(settings_.yminText, "IDC_YMIN");
-    DConnect(settings_.ymaxText, "IDC_YMAX");
+    DConnectLimit(settings_.xminText, "IDC_XMIN");
+    DConnectLimit(settings_.xmaxText, "IDC_XMAX");
+    DConnectLimit(settings_.yminText, "IDC_YMIN");
+    DConnectLimit(settings_.ymaxText, "IDC_YMAX");
     DConnect(settings_.grid.nx, "IDC_NXGRID");
     DConnect(settings_.grid.ny, "IDC_NYGRID");
     DConnect(settings_.numberFormat, "IDC_FMTSTRING");
@@ -218,6 +219,7 @@ const wgVMProfile* InspectDlg::BuildProfile(const wgGrid& grid) {
     if (profile_.MatchesGrid(grid, kAllFields)) return &profile_;
 
     const wxBusyCursor busy;
+    const ktWarningsKept warnings;
     const RunSignal run;
     mode_.profile.Update();
     if (error) return nullptr;

@@ -78,6 +78,11 @@ bool wgModeDialog::Ask(const char* question) {
     return wxMessageBox(ToWx(Trimmed(question)), kBoxTitle, wxYES_NO | wxICON_QUESTION, this) == wxYES;
 }
 
+std::optional<bool> wgModeDialog::AskOrGoBack(const char* question) {
+    const int answer = wxMessageBox(ToWx(question), GetTitle(), wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
+    return answer == wxYES || answer == wxNO ? std::optional(answer == wxYES) : std::nullopt;
+}
+
 void wgModeDialog::Tell(const char* text, const char* title) {
     wxMessageBox(ToWx(Trimmed(text)), ToWx(title), wxOK | wxICON_INFORMATION, this);
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <initializer_list>
+#include <optional>
 
 #include "wx/wglib/modewindows/wgdialog.h"
 
@@ -39,5 +40,7 @@ protected:
 
     /// True for Yes.
     bool Ask(const char* question);
+    /// Nothing when the user takes back what led to the question.
+    std::optional<bool> AskOrGoBack(const char* question);
     void Tell(const char* text, const char* title = kBoxTitle);
 };

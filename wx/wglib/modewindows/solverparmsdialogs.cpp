@@ -78,8 +78,8 @@ public:
         DConnect(options_.genMode, "IDC_GENMODE");
         DConnect(options_.resx, "IDC_SAMPLEXRES");
         DConnect(options_.resy, "IDC_SAMPLEYRES");
-        DConnect(xText_, "IDC_PROFILENXSEG");
-        DConnect(yText_, "IDC_PROFILENYSEG");
+        DConnectLimit(xText_, "IDC_PROFILENXSEG");
+        DConnectLimit(yText_, "IDC_PROFILENYSEG");
         OnControl("IDC_GENMODE", [this] {
             GetData();
             SetData();

@@ -1,7 +1,6 @@
 #include "wx/wglib/modewindows/wgmodewindows.h"
 
 #include <wx/app.h>
-#include <wx/msgdlg.h>
 
 #include "ui/application/ktappbase.h"
 #include "ui/scripting/ktcommandobject.h"
@@ -13,13 +12,6 @@
 #include "wx/wglib/plots/wgwindows.h"
 
 namespace {
-
-constexpr char kSaveQuestion[] =
-    "Save Mode List changes?\n\n"
-    "WARNING: if you say YES, current list will be used within KORVELAN.\n"
-    "To force KORVELAN to rebuild the list do one of the following:\n"
-    "  - /Utils/Reset/Level 0 in KORVELAN component window\n"
-    "  - /Mode list/reset in popup menu of section.";
 
 /// Lets the user mend parameters that no search could use.
 bool MakeParmsSensible(wxWindow* parent, WGuide& guide, bool allowLambda, ktNameSpace* nameSpace) {
@@ -39,9 +31,7 @@ void RunFinder(wxWindow* parent, wgModeFinderSettings& settings, WGuide& guide, 
     wgRootScannerDlg finder(parent, &settings, &guide, allowLambda, listEditable, nameSpace);
     if (error) return;
     finder.DoExecute();
-    if (finder.GetWorkList().IsModified() &&
-        wxMessageBox(kSaveQuestion, "Mode Finder", wxYES_NO | wxICON_QUESTION, parent) == wxYES)
-        guide.evlist->AdoptEdited(finder.GetWorkList());
+    if (finder.IsListToBeSaved()) guide.evlist->AdoptEdited(finder.GetWorkList());
     guide.evlist->UpdateStates();  // also brings the guide back from the wavelength of the last mode shown
 }
 

@@ -11,7 +11,7 @@ struct wgModeFinderSettings;
 /// Gives the registered engines their parameter dialogs, and scripts the dialog of the search options.
 void wgInstallModeWindows();
 
-/// The mode finder with its list of modes, on a copy of the guide's list; when it closes it asks whether to keep a
+/// The mode finder with its list of modes, on a copy of the guide's list; before it closes it asks whether to keep a
 /// changed one. Does nothing while a calculation runs.
 void wgOpenModeFinder(wxWindow* parent, wgModeFinderSettings* settings, WGuide* guide, bool allowLambda,
                       ktNameSpace* nameSpace, bool listEditable = true);

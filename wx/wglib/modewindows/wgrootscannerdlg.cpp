@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ui/application/warningskept.h"
 #include "ui/toolkit/placement.h"
 #include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/engines/wgsolversettings.h"
@@ -181,6 +182,7 @@ void wgRootScannerDlg::ShowMode(const wgEval& mode) {
 
 wgRCalcEngine* wgRootScannerDlg::GetEngine(const wgSolverParms& parms) {
     if (error) return nullptr;
+    const ktWarningsKept warnings;
     const RunSignal run;
     wgCalcEngine* engine = engines_.GetEngine(parms.solvid);
     if (!error) engine->SetCalcParms(parms);
@@ -341,7 +343,7 @@ void wgRootScannerDlg::ScannerOptions() {
     if (error) return;
     // Before the list is given up for nothing.
     if (GetScan().GetCount() <= 2) return error.set("there is no scan whose peaks could be refined");
-    OfferToClearList();
+    if (!OfferToClearList()) return;
     AddScanRoots();
     ShowNewestEntry();
 }

@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <array>
 
+#include "ui/application/warningskept.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/diagnosticsdialog.h"
 #include "ui/toolkit/savedialog.h"
+#include "ui/toolkit/stopbutton.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
@@ -51,8 +53,8 @@ std::optional<Overlap> FindLargestOverlap(const Matrix<std::complex<double>>& ov
 wgSolverDlg::Calculation::Calculation(wgSolverDlg& window, const char* activity)
     : window_(window), lock_(window.guide_.getOwnerNode()) {
     window_.nextProgress_ = {};
-    window_.EnableControls({"IDC_KILL"}, true);
     window_.SetDlgItemText("IDC_ACTIVITY", activity);
+    ktShowStopButton(*window_.FindChild("IDC_KILL"));
 }
 
 wgSolverDlg::Calculation::~Calculation() {
@@ -142,6 +144,20 @@ void wgSolverDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEv
     } else {
         wgModeDialog::OnCommand(control, name, event);
     }
+}
+
+void wgSolverDlg::CloseWindow(int code) {
+    constexpr char kSaveQuestion[] =
+        "Save Mode List changes?\n\n"
+        "The waveguide then keeps this list until its structure, its materials or its mode options change. "
+        "Circuits that run at its wavelength use the active modes.";
+    if (running) return;
+    if (list_->IsModified()) {
+        const std::optional<bool> answer = AskOrGoBack(kSaveQuestion);
+        if (!answer) return;
+        savesList_ = *answer;
+    }
+    wgModeDialog::CloseWindow(code);
 }
 
 // The controls
@@ -254,6 +270,7 @@ void wgSolverDlg::ShowMode(const wgEval& mode) {
 }
 
 const wgVMProfile* wgSolverDlg::BuildPreviewProfile(wgEval& mode) {
+    const ktWarningsKept warnings;
     if (kPreviewCodes[previewChoice_] == kNoPreview || !wgCalcEngines.GetInfo(mode.svp.solvid).available ||
         !mode.MatchesGuide(guide_))
         return nullptr;
@@ -390,7 +407,7 @@ void wgSolverDlg::OnShowRivexParms(wxWindow* parent) {
 void wgSolverDlg::OnSetEvListParms() {
     wgSolverParms parms = GetSolverParms();
     if (!allowLambda_ && !parms.lambda.ValueEquals(list_->svp.lambda)) {
-        warnfn("WARNING new lambda will not be copied\nmust do this from KORVELAN options menu\n");
+        warnfn("The waveguide keeps its wavelength: this window cannot change it.\n");
         parms.lambda = list_->svp.lambda;
     }
     for (wgEVlist* list : {list_.get(), guide_.evlist.get()}) {
@@ -408,16 +425,20 @@ bool wgSolverDlg::ConfirmSettings() {
                "Modes will be inserted as inactive\ndo you want to continue?\n");
 }
 
-void wgSolverDlg::OfferToClearList() {
-    if (list_->entries.empty() || !Ask("delete all existing Modes?\n")) return;
-    list_->Clear();
-    ShowNewestEntry();
+bool wgSolverDlg::OfferToClearList() {
+    if (list_->entries.empty()) return true;
+    const std::optional<bool> answer = AskOrGoBack("delete all existing Modes?");
+    if (answer == true) {
+        list_->Clear();
+        ShowNewestEntry();
+    }
+    return answer.has_value();
 }
 
 // Both have engines of their own: showing a mode meanwhile loads it into one of the window's.
 
 void wgSolverDlg::Search() {
-    OfferToClearList();
+    if (!OfferToClearList()) return;
     const Calculation calculation(*this, "Searching for modes…");
     wgEngineCache engines(&guide_);
     list_->Evaluate(engines, options_, GetSolverParms(), std::bind_front(&wgSolverDlg::OnBuildProgress, this));

@@ -16,11 +16,14 @@ struct wgModeFinderSettings;
 class wgSolverDlg : public wgModeDialog {
 public:
     const wgEVlist& GetWorkList() const { return *list_; }
+    /// Whether it was changed, and the user wants the guide to have it.
+    bool IsListToBeSaved() const { return savesList_; }
 
     void SetupWindow() override;
     void SetData() override;
     void GetData() override;
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
+    void CloseWindow(int code) override;
 
 protected:
     /// The settings must outlive the window; their solver parameters are those of all its calculations.
@@ -58,7 +61,8 @@ protected:
     void AddCurrentMode();
     /// Whether the user wants modes that will not be the guide's, if so the settings would make.
     bool ConfirmSettings();
-    void OfferToClearList();
+    /// False when the user wants no new modes after all.
+    bool OfferToClearList();
     /// The parameters of the settings, brought into range and onto the grid of the window's options.
     const wgSolverParms& GetSolverParms();
 
@@ -98,6 +102,7 @@ private:
     PreviewCanvas* preview_;
     int previewChoice_;
     int buildMethod_ = kSearch;
+    bool savesList_ = false;
     int curIndex_ = 0;    // the current entry, from 1; 0 for none
     int typedIndex_ = 0;  // the same as its field has it
     std::chrono::steady_clock::time_point nextProgress_;

@@ -28,7 +28,8 @@ struct Tool {
 
 constexpr std::array kToolTable{
     Tool{vzChartTBar::kSelectPointer, kvzCmToolPointer, "IDB_VZ_pointer", "select dataset", "select dataset"},
-    Tool{vzChartTBar::kSelectZoom, kvzCmToolZoom, "IDB_VZ_zoom", "zoom in on dataset", "zoom on dataset"},
+    Tool{vzChartTBar::kSelectZoom, kvzCmToolZoom, "IDB_VZ_zoom", "zoom in on dataset", "zoom on dataset",
+         "Drag to zoom in, Shift+click to zoom out"},
     Tool{vzChartTBar::kSelectCrosshair, kvzCmToolCrosshair, "IDB_VZ_crosshair", "measure position", "cross-hair cursor",
          "X ", "Y "},
     Tool{vzChartTBar::kSelectDistance, kvzCmToolDistance, "IDB_VZ_distance", "measure distance", "measure distance",
@@ -125,6 +126,7 @@ void vzChartTBar::OnSelectTools(wxCommandEvent& event) {
     static_cast<wxAuiToolBar*>(dataset_->GetParent())->SetToolShortHelp(kTools, tool.helpWhenChosen);
     firstLabel_->SetLabel(tool.firstLabel);
     secondLabel_->SetLabel(tool.secondLabel);
+    for (wxWindow* readout : {first_, second_}) readout->Show(tool.id != kSelectZoom);
     widthChoice_->Show(tool.id == kSelectPeak);
     width_->Show(tool.id == kSelectPeak);
     ktGrowToFit(*this);

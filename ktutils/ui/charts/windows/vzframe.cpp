@@ -25,6 +25,22 @@ std::set<const wxWindow*>& LivingFrames() {
     return frames;
 }
 
+/// Moves a new window's place towards the middle of the screen until no other window vanishes under it.
+wxPoint ClearOfOtherWindows(wxPoint place, const wxSize& size, const wxWindow& parent) {
+    constexpr int kTitleHeight = 30;
+    const int step = parent.FromDIP(kTitleHeight);
+    const auto vanishes = [&](wxWindow* other) {
+        if (!other->IsShown() || wxTheApp->IsScheduledForDestruction(other)) return false;
+        const wxPoint distance = other->GetPosition() - place;
+        return std::max(std::abs(distance.x), std::abs(distance.y)) < step;
+    };
+    const wxPoint middle = place + size / 2;
+    const int right = middle.x > wxSystemSettings::GetMetric(wxSYS_SCREEN_X) / 2 ? -step : step;
+    const int down = middle.y > wxSystemSettings::GetMetric(wxSYS_SCREEN_Y) / 2 ? -step : step;
+    while (std::ranges::any_of(wxTopLevelWindows, vanishes)) place += wxPoint(right, down);
+    return place;
+}
+
 }  // namespace
 
 // clang-format off
@@ -117,7 +133,8 @@ wxPoint getSuggestedScreenPosition(const wxRect& parentRect, const wxSize& size)
 }
 
 wxPoint getSuggestedPosition(wxWindow* parent, const wxSize& size) {
-    return parent ? getSuggestedScreenPosition(parent->GetScreenRect(), size) : wxDefaultPosition;
+    if (!parent) return wxDefaultPosition;
+    return ClearOfOtherWindows(getSuggestedScreenPosition(parent->GetScreenRect(), size), size, *parent);
 }
 
 vzFrame* vzGetChildPlot(wxWindow* window) {
