@@ -55,7 +55,7 @@ protected:
             else if (member.IsKindOf(kTypeBool))
                 Do(target + (*static_cast<bool*>(member.getScalarPtr()) ? "0" : "1"));
             else if (member.IsKindOf(kTypeDouble))
-                Do(target + std::to_string(++divisor_) + "/64");
+                Do(target + std::to_string(++divisor_));
             else if (member.IsKindOf(kTypeInt))
                 FailureOf(target + (*static_cast<int*>(member.getScalarPtr()) == 1 ? "0" : "1"));
         }
@@ -116,6 +116,17 @@ TEST_F(WholeCircuit, IsSavedAndOpenedWithoutLoss) {
     EXPECT_EQ(Settings(), settings);
     EXPECT_EQ(Node().GetTDCalculator().settings.instruments.size(), 17);
     ExpectNothingHanging();
+}
+
+using SavedProject = ScriptedProject;
+
+/// A file with a block of nearly every type, which stays as it was saved: what is written today would not tell that a
+/// raised version shuts out the files of before.
+TEST_F(SavedProject, OfTheFirstReleaseStillOpens) {
+    std::filesystem::copy_file(SourceFolder() / "tests/circuits/data/saved-by-1.0.prj", folder.File("p.prj"));
+    Open();
+    EXPECT_EQ(lines.warnings, "");
+    EXPECT_EQ(Number("p.numsubnodes()"), 8);
 }
 
 TEST_F(WholeCircuit, IsPastedIntoAnotherCircuitWithoutLossAlsoWhenTheFirstIsGone) {

@@ -48,7 +48,7 @@ constexpr bool HasOwnKeyword(const InstrumentKind& kind) {
                return std::ranges::equal(keyword, std::string_view(other.keyword), {}, ToAsciiLower, ToAsciiLower);
            }) == 1;
 }
-static_assert(std::ranges::all_of(kKinds, HasOwnKeyword), "an instrument reopens as another with the same keyword");
+static_assert(std::ranges::all_of(kKinds, HasOwnKeyword), "two kinds share a keyword: one would reopen as the other");
 
 }  // namespace
 
