@@ -75,7 +75,6 @@ public:
     void OnEvent(ktEvent& event, int datum) override;
 
     int GetVersionMinor() const override { return 1; }
-    bool AcceptsVersion(int major, int minor) const override { return major == 1 && (minor == 0 || minor == 1); }
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
 

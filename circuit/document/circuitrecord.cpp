@@ -9,6 +9,7 @@
 #include "circuit/sections/vqwgsection.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
+#include "wx/tdtw/models/modelblocks.h"
 
 namespace {
 
@@ -18,13 +19,6 @@ constexpr ktRecordLine kName("name", std::identity());
 /// Records from before these versions are read by classes of their own, which then give the modern object.
 constexpr std::pair<TBlockSig, const char*> kOldRecords[] = {{{"VqWGSection", 1, 6}, "OldVqWGSection"},
                                                              {{"VqTaperSection", 1, 2}, "OldVqTaperSection"}};
-
-bool WriteNested(FBuff& out, auto& part) {
-    TextBlock block;
-    if (!part.WriteTB(block)) return false;
-    out.Append(block);
-    return true;
-}
 
 /// Moves a pending error to the warnings, where the lines about the record stand. False when there was none.
 bool ReportPendingError() {
@@ -38,7 +32,7 @@ bool ReportPendingError() {
 bool VqDevice::WriteContent(FBuff& out) {
     if (const KTString name = GetName(); IsSubDevice()) kName.Write(out, name);
     WriteExtents(out);
-    if (!WriteNested(out, *libraries_))
+    if (!AppendModelBlock(out, *libraries_))
         return ktRefuseLine("Unable to write %s of %s\n", VqBBLibraryList::kSignature.type, getClassName());
     return WriteLayers(out) && WriteSubDevices(out) && WriteObjects(out) && WriteGridAndSnap(out) &&
            WriteCalculator(out) && WriteGainModels(out);
@@ -98,7 +92,7 @@ std::unique_ptr<ktAppObject> VqDevice::ObjectToKeep(std::unique_ptr<ktAppObject>
 
 bool VqDevice::WriteCalculator(FBuff& out) {
     TDCalculator* calculator = GetTDCalculator();
-    return calculator && (WriteNested(out, *calculator) ||
+    return calculator && (AppendModelBlock(out, *calculator) ||
                           ktRefuseLine("Unable to write TDCalculator parameter(s) of %s\n", getClassName()));
 }
 
@@ -114,7 +108,7 @@ bool VqDevice::ReadCalculator(TextBlock& in) {
 bool VqDevice::WriteGainModels(FBuff& out) {
     TdtwLorentzModelDBase* models = GetLorentzModelDBase();
     return models &&
-           (WriteNested(out, *models) ||
+           (AppendModelBlock(out, *models) ||
             ktRefuseLine("Unable to write %s of %s\n", TdtwLorentzModelDBase::kSignature.type, getClassName()));
 }
 

@@ -74,7 +74,6 @@ public:
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
 
     int GetVersionMinor() const override { return 10; }
-    bool AcceptsVersion(int major, int minor) const override { return major == 1 && minor >= 0 && minor <= 10; }
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
 

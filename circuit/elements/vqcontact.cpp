@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "circuit/elements/recordparts.h"
 #include "circuit/elements/vqelecdrive.h"
 #include "circuit/elements/vqelement.h"
+#include "circuit/elements/vqmeters.h"
 #include "circuit/elements/vqwire.h"
 #include "common/commands/statement.h"
 #include "editor/objects/diffscript.h"
@@ -30,21 +30,10 @@ constexpr ktRecordLine kLineConstants(
 constexpr ktRecordLine kEnabled("enablevinst enableiinst enablejunciinst", &C::enablevoltinst, &C::enablecurrinst,
                                 &C::enablejunciinst);
 
-struct Meter {
-    ContactInstrument C::*instrument;
-    bool C::*enabled;
-    ContactInstrument::Quantity quantity;
-    VqInstrumentGroup group;
-    const char* label;
-};
-
-constexpr Meter kMeters[] = {
-    {&C::voltinst, &C::enablevoltinst, ContactInstrument::kVoltage, VqInstrumentGroup::kContactVoltage,
-     "ContactVInstrument"},
-    {&C::currinst, &C::enablecurrinst, ContactInstrument::kLongitudinalCurrent, VqInstrumentGroup::kContactCurrent,
-     "ContactIInstrument"},
-    {&C::junciinst, &C::enablejunciinst, ContactInstrument::kJunctionCurrent,
-     VqInstrumentGroup::kContactJunctionCurrent, "ContactJuncIInstrument"},
+constexpr VqMeter<C, ContactInstrument> kMeters[] = {
+    {&C::voltinst, &C::enablevoltinst, VqInstrumentGroup::kContactVoltage, "ContactVInstrument"},
+    {&C::currinst, &C::enablecurrinst, VqInstrumentGroup::kContactCurrent, "ContactIInstrument"},
+    {&C::junciinst, &C::enablejunciinst, VqInstrumentGroup::kContactJunctionCurrent, "ContactJuncIInstrument"},
 };
 
 }  // namespace
@@ -104,12 +93,11 @@ void VqContactBase::OnPublish() {
 // VqContact
 
 VqContact::VqContact() {
-    for (const Meter& meter : kMeters) (this->*meter.instrument).SetOwner(*this, name_);
+    AdoptMeters(*this, name_, kMeters);
 }
 
 void VqContact::CollectRunMembers(VqRunMembers& members) {
-    for (const Meter& meter : kMeters)
-        if (this->*meter.enabled) members.Add(meter.group, this->*meter.instrument);
+    CollectMeters(members, *this, kMeters);
 }
 
 bool VqContact::CheckValues() const {
@@ -121,8 +109,7 @@ bool VqContact::CheckValues() const {
 void VqContact::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqContactBase::CopyFrom(source, map);
     CopyLines(*this, source, kOutlineAndDepth, kConnections, kElectrodeModel, kLineConstants, kEnabled);
-    for (const Meter& meter : kMeters)
-        (this->*meter.instrument).CopyFrom(static_cast<const VqContact&>(source).*meter.instrument);
+    CopyMeters(*this, static_cast<const VqContact&>(source), kMeters);
 }
 
 bool VqContact::WriteContent(FBuff& out) {
@@ -132,7 +119,7 @@ bool VqContact::WriteContent(FBuff& out) {
     else
         kOutlineAndDepth.Write(out, *this);
     WriteLines(out, *this, kConnections, kElectrodeModel, kLineConstants, kEnabled);
-    for (const Meter& meter : kMeters) WriteInstrumentLine(out, meter.label, this->*meter.instrument);
+    WriteMeters(out, *this, kMeters);
     return true;
 }
 
@@ -144,13 +131,7 @@ bool VqContact::ReadContent(TextBlock& in) {
     if (!kElectrodeModel.Read(in, *this) || twmodel < 0 || twmodel > kLastLineModel || !kLineConstants.Read(in, *this))
         return RefuseLastLine(in, "TWM parameters");
     if (!kEnabled.Read(in, *this)) return RefuseLastLine(in, "parameters : enableVInst enableIInst enableJuncIInst");
-    for (const Meter& meter : kMeters) {
-        ContactInstrument& instrument = this->*meter.instrument;
-        if (!ReadInstrumentLine(in, instrument) || instrument.what != meter.quantity)
-            return ktRefuseLine("Incorrect value, what, of %s\n   of %s in line:\n   %s", meter.label, getClassName(),
-                                in.getLastLine());
-    }
-    return true;
+    return ReadMeters(in, *this, kMeters, &ContactInstrument::what, "Incorrect value, what,");
 }
 
 void VqContact::OnPublish() {

@@ -1,6 +1,7 @@
 #include "circuit/elements/vqelecdrive.h"
 
 #include "circuit/elements/recordparts.h"
+#include "circuit/elements/vqmeters.h"
 #include "common/geometry/vectors.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(VqElecDrive, ktAppPlacedObject)
@@ -9,15 +10,19 @@ KT_IMPLEMENT_CLASS(VqVoltDrive, VqElecDrive)
 
 namespace {
 
-constexpr ktRecordLine kEnabled("enablecurrinst enablevoltinst", &VqElecDrive::enablecurrinst,
-                                &VqElecDrive::enablevoltinst);
+using D = VqElecDrive;
+constexpr ktRecordLine kEnabled("enablecurrinst enablevoltinst", &D::enablecurrinst, &D::enablevoltinst);
+
+constexpr VqMeter<D, DrvNodeInstrument> kMeters[] = {
+    {&D::currinst, &D::enablecurrinst, VqInstrumentGroup::kDriveCurrent, "CurrInstrument"},
+    {&D::voltinst, &D::enablevoltinst, VqInstrumentGroup::kDriveVoltage, "VoltInstrument"},
+};
 
 }  // namespace
 
 VqElecDrive::VqElecDrive(SourceType type) : VqAttachment(Terminals::kContacts, 1), elecsig(type) {
     elecsig.SetOwner(*this, name_);
-    currinst.SetOwner(*this, name_);
-    voltinst.SetOwner(*this, name_);
+    AdoptMeters(*this, name_, kMeters);
 }
 
 bool VqElecDrive::IsTaken(const VqTerminal& terminal) const {
@@ -49,8 +54,7 @@ bool VqElecDrive::ContainsLocal(const ktPlanPoint& point, double) const {
 
 void VqElecDrive::CollectRunMembers(VqRunMembers& members) {
     members.driveSignals.push_back(&elecsig);
-    if (enablecurrinst) members.Add(VqInstrumentGroup::kDriveCurrent, currinst);
-    if (enablevoltinst) members.Add(VqInstrumentGroup::kDriveVoltage, voltinst);
+    CollectMeters(members, *this, kMeters);
 }
 
 void VqElecDrive::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
@@ -58,19 +62,15 @@ void VqElecDrive::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
     VqAttachment::CopyFrom(source, map);
     CopyLines(*this, source, kEnabled);
     elecsig.CopyFrom(source.elecsig);
-    currinst.CopyFrom(source.currinst);
-    voltinst.CopyFrom(source.voltinst);
+    CopyMeters(*this, source, kMeters);
 }
 
 bool VqElecDrive::WriteContent(FBuff& out) {
     WriteName(out);
     WritePlace(out);
-    TextBlock signal;
-    elecsig.Write(signal);
-    out.Append(signal);
+    AppendBlock(out, elecsig, &TDsignal::Write);
     kEnabled.Write(out, *this);
-    WriteInstrumentLine(out, "CurrInstrument", currinst);
-    WriteInstrumentLine(out, "VoltInstrument", voltinst);
+    WriteMeters(out, *this, kMeters);
     return true;
 }
 
@@ -80,14 +80,7 @@ bool VqElecDrive::ReadContent(TextBlock& in) {
         return false;
     if (!elecsig.Read(signal)) return ktRefuseLine("Invalid TDsignal parameter(s) of %s\n", getClassName());
     if (!kEnabled.Read(in, *this)) return RefuseLastLine(in, "parameters : enableCurrPInst, enableOptoLInst  ");
-
-    const auto read = [&](DrvNodeInstrument& instrument, int quantity, const char* label) {
-        return (ReadInstrumentLine(in, instrument) && instrument.VorI == quantity) ||
-               ktRefuseLine("Incorrect value of VorI of %s\n   of %s in line:\n   %s", label, getClassName(),
-                            in.getLastLine());
-    };
-    return read(currinst, DrvNodeInstrument::kCurrent, "CurrInstrument") &&
-           read(voltinst, DrvNodeInstrument::kVoltage, "VoltInstrument");
+    return ReadMeters(in, *this, kMeters, &DrvNodeInstrument::VorI, "Incorrect value of VorI");
 }
 
 void VqElecDrive::OnPublish() {

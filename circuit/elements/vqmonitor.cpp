@@ -55,9 +55,7 @@ void VqMonitor::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 bool VqMonitor::WriteContent(FBuff& out) {
     WriteName(out);
     WritePlace(out);
-    TextBlock instruments;
-    instrumentlist.WriteBlock(instruments);
-    out.Append(instruments);
+    AppendBlock(out, instrumentlist, &InstrumentList::WriteBlock);
     return kSpectrum.Write(out, *this);
 }
 

@@ -150,10 +150,6 @@ void VqObject::PublishLayerCommands(const char* ofWhat) {
 
 // Its record
 
-bool VqObject::AcceptsVersion(int major, int minor) const {
-    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
-}
-
 bool VqObject::WriteName(FBuff& out) const {
     out.Append((NeedsNoQuotes(name_) ? name_ : InsertCtlChars(name_)) + kNameComment + "\n");
     return true;

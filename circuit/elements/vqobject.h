@@ -40,8 +40,6 @@ public:
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
     bool IsExpressionFree() const override { return false; }
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
-    /// Here: every version up to its own.
-    bool AcceptsVersion(int major, int minor) const override;
 
 protected:
     /// Of its default names; empty for an object without a name.

@@ -1,6 +1,7 @@
 #include "circuit/elements/vqoptosource.h"
 
 #include "circuit/elements/recordparts.h"
+#include "circuit/elements/vqmeters.h"
 #include "common/commands/valuelimits.h"
 
 KT_IMPLEMENT_CLASS(VqOptoSource, ktAppPlacedObject)
@@ -12,6 +13,11 @@ constexpr ktRecordLine kSettings("enableoptopinst enableoptolinst modepol modeId
                                  &S::enableoptolinst, &S::modepol, &S::modeindex);
 constexpr ktRecordLine kSettings12("", &S::enableoptopinst, &S::enableoptolinst, &S::modepol);
 constexpr ktRecordLine kSettings11("", &S::enableoptopinst, &S::enableoptolinst);
+
+constexpr VqMeter<S, OptoSignalInstrument> kMeters[] = {
+    {&S::powerinst, &S::enableoptopinst, VqInstrumentGroup::kSourcePower, "OptoPInstrument"},
+    {&S::lambdainst, &S::enableoptolinst, VqInstrumentGroup::kSourceWavelength, "OptoLInstrument"},
+};
 
 bool ReadSettings(TextBlock& in, VqOptoSource& source) {
     switch (in.getMinorVer()) {
@@ -27,8 +33,7 @@ bool ReadSettings(TextBlock& in, VqOptoSource& source) {
 VqOptoSource::VqOptoSource() : VqAttachment(Terminals::kPorts, 1) {
     optosig.SetOwner(*this, name_);
     optosig.SetDefaults();
-    powerinst.SetOwner(*this, name_);
-    lambdainst.SetOwner(*this, name_);
+    AdoptMeters(*this, name_, kMeters);
 }
 
 bool VqOptoSource::IsTaken(const VqTerminal& terminal) const {
@@ -52,8 +57,7 @@ bool VqOptoSource::ContainsLocal(const ktPlanPoint& point, double) const {
 
 void VqOptoSource::CollectRunMembers(VqRunMembers& members) {
     members.sourceSignals.push_back(&optosig);
-    if (enableoptopinst) members.Add(VqInstrumentGroup::kSourcePower, powerinst);
-    if (enableoptolinst) members.Add(VqInstrumentGroup::kSourceWavelength, lambdainst);
+    CollectMeters(members, *this, kMeters);
 }
 
 void VqOptoSource::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
@@ -61,19 +65,15 @@ void VqOptoSource::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
     VqAttachment::CopyFrom(source, map);
     CopyLines(*this, source, kSettings);
     optosig.CopyFrom(source.optosig);
-    powerinst.CopyFrom(source.powerinst);
-    lambdainst.CopyFrom(source.lambdainst);
+    CopyMeters(*this, source, kMeters);
 }
 
 bool VqOptoSource::WriteContent(FBuff& out) {
     WriteName(out);
     WritePlace(out);
-    TextBlock signal;
-    optosig.Write(signal);
-    out.Append(signal);
+    AppendBlock(out, optosig, &OptoSignal::Write);
     kSettings.Write(out, *this);
-    WriteInstrumentLine(out, "OptoPInstrument", powerinst);
-    WriteInstrumentLine(out, "OptoLInstrument", lambdainst);
+    WriteMeters(out, *this, kMeters);
     return true;
 }
 
@@ -83,14 +83,7 @@ bool VqOptoSource::ReadContent(TextBlock& in) {
         return false;
     if (!optosig.Read(signal)) return ktRefuseLine("Invalid OptoSignal parameter(s)\n   of %s", getClassName());
     if (!ReadSettings(in, *this)) return RefuseLastLine(in, "parameters : enableOptoPInst,   enableOptoLInst");
-
-    const auto read = [&](OptoSignalInstrument& instrument, int quantity, const char* label) {
-        return (ReadInstrumentLine(in, instrument) && instrument.PorLam == quantity) ||
-               ktRefuseLine("Incorrect value of PorLam of %s\n   of %s in line:\n   %s", label, getClassName(),
-                            in.getLastLine());
-    };
-    return read(powerinst, OptoSignalInstrument::kPower, "OptoPInstrument") &&
-           read(lambdainst, OptoSignalInstrument::kWavelength, "OptoLInstrument");
+    return ReadMeters(in, *this, kMeters, &OptoSignalInstrument::PorLam, "Incorrect value of PorLam");
 }
 
 void VqOptoSource::OnPublish() {

@@ -18,7 +18,7 @@ constexpr ktRecordLine kValues13("", &D::modepol, &D::coeffkappate, &D::length, 
                                  &D::efflosste, &D::effindextm, &D::effgroupindextm, &D::efflosstm);
 constexpr ktRecordLine kValues12("", &D::length, &D::effindexte, &D::effgroupindexte, &D::efflosste, &D::coeffkappate);
 
-bool ReadValues(TextBlock& in, VqDireCoupler& coupler) {
+bool ReadByVersion(TextBlock& in, VqDireCoupler& coupler) {
     if (in.VersionAtLeast(1, 4)) return kValues.Read(in, coupler);
     if (in.IsVersion(1, 3) && kValues13.Read(in, coupler)) {
         coupler.coeffkappatm = coupler.coeffkappate;
@@ -43,7 +43,7 @@ bool VqDireCoupler::WriteContent(FBuff& out) {
 }
 
 bool VqDireCoupler::ReadContent(TextBlock& in) {
-    return VqSection::ReadContent(in) && (ReadValues(in, *this) || RefuseLastLine(in, "waveguide parameters"));
+    return VqSection::ReadContent(in) && (ReadByVersion(in, *this) || RefuseLastLine(in, "waveguide parameters"));
 }
 
 void VqDireCoupler::OnPublish() {

@@ -4,6 +4,7 @@
 #include "circuit/elements/recordparts.h"
 #include "common/commands/statement.h"
 #include "editor/objects/diffscript.h"
+#include "wx/tdtw/models/modelblocks.h"
 
 KT_IMPLEMENT_CLASS(VqFIRSection, VqSection)
 
@@ -73,10 +74,7 @@ bool VqFIRSection::CheckValues() const {
 }
 
 bool VqFIRSection::WriteSMatrixSpectrum(FBuff& out) const {
-    TextBlock block;
-    if (!smatspectrum.WriteTB(block, "SMatrix")) return false;
-    out.Append(block);
-    return true;
+    return AppendModelBlock(out, smatspectrum, "SMatrix");
 }
 
 bool VqFIRSection::ReadSMatrixSpectrum(TextBlock& block) {

@@ -1,5 +1,6 @@
 #include "circuit/passives/vqsection.h"
 
+#include "common/commands/formulachecks.h"
 #include "common/commands/valuelimits.h"
 #include "editor/options/circuitsettings.h"
 
@@ -10,6 +11,10 @@ VqEffectiveValues::VqEffectiveValues()
       effgroupindexte(CircuitSettings.defaultNgroup),
       effindextm(CircuitSettings.defaultNeff),
       effgroupindextm(CircuitSettings.defaultNgroup) {}
+
+bool VqSection::CheckFormulas() {
+    return ::CheckFormulas(*this, name_);
+}
 
 void VqSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqElement::CopyFrom(source, map);

@@ -23,6 +23,8 @@ public:
     int GetNumModes() const override { return modepol == kAnyModes ? 2 : 1; }
     virtual int GetNumTEModes() const { return modepol == kTMModes ? 0 : 1; }
     virtual int GetNumTMModes() const { return modepol == kTEModes ? 0 : 1; }
+    /// False, with the reason in `error`, when a formula that a run uses cannot be evaluated.
+    virtual bool CheckFormulas();
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
 
@@ -36,6 +38,11 @@ protected:
     double GetDefaultSymbolWidth() const override { return 0.7; }
     bool HasFixedPorts() const override { return true; }
 
+    /// For a line that came with version 1.2 and has had its present form since 1.3.
+    bool ReadValues(TextBlock& in, auto& section, const auto& line, const auto& lineOf12) const {
+        if (in.VersionAtLeast(1, 3)) return line.Read(in, section) || RefuseLastLine(in, "waveguide parameters");
+        return in.IsBeforeVersion(1, 2) || lineOf12.Read(in, section) || RefuseLastLine(in, "physical parameters");
+    }
     /// The three values of the TE-like mode, and of the TM-like one.
     void PublishTEValues(VqEffectiveValues& values);
     void PublishTMValues(VqEffectiveValues& values);

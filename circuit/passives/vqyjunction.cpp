@@ -29,9 +29,7 @@ bool VqYJunction::WriteContent(FBuff& out) {
 }
 
 bool VqYJunction::ReadContent(TextBlock& in) {
-    if (!VqSection::ReadContent(in)) return false;
-    if (in.VersionAtLeast(1, 3)) return kValues.Read(in, *this) || RefuseLastLine(in, "waveguide parameters");
-    return in.IsBeforeVersion(1, 2) || kValues12.Read(in, *this) || RefuseLastLine(in, "physical parameters");
+    return VqSection::ReadContent(in) && ReadValues(in, *this, kValues, kValues12);
 }
 
 void VqYJunction::OnPublish() {

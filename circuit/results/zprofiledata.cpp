@@ -22,15 +22,28 @@ struct Unit {
     double factor;  ///< from the engine's um and A
 };
 
-/// By ActiveLayerQuantity and by ModeQuantity.
-constexpr Unit kLayerUnits[] = {
-    {"carrier density (1e18/cm3)", 1e-6}, {"material gain (1/cm)", kPerUmToPerCm}, {"temperature (C)", 1},
-    {"current density (A/cm2)", 1e8},     {"Current (mA/µm)", kToMilli},           {"Voltage (V)", 1}};
-constexpr Unit kModeUnits[] = {{"effective index", 1},
-                               {"mode loss (1/cm)", kPerUmToPerCm},
-                               {"group index", 1},
-                               {"confinement factor", 1},
-                               {"sponBetaNA", 1}};
+Unit UnitOf(ActiveLayerQuantity quantity) {
+    switch (quantity) {
+        case ActiveLayerQuantity::carrierDensity: return {"carrier density (1e18/cm3)", 1e-6};
+        case ActiveLayerQuantity::materialGain: return {"material gain (1/cm)", kPerUmToPerCm};
+        case ActiveLayerQuantity::temperature: return {"temperature (C)", 1};
+        case ActiveLayerQuantity::currentDensity: return {"current density (A/cm2)", 1e8};
+        case ActiveLayerQuantity::currentPerLength: return {"Current (mA/µm)", kToMilli};
+        case ActiveLayerQuantity::junctionVoltage: return {"Voltage (V)", 1};
+    }
+    return {};
+}
+
+Unit UnitOf(ModeQuantity quantity) {
+    switch (quantity) {
+        case ModeQuantity::effectiveIndex: return {"effective index", 1};
+        case ModeQuantity::loss: return {"mode loss (1/cm)", kPerUmToPerCm};
+        case ModeQuantity::groupIndex: return {"group index", 1};
+        case ModeQuantity::confinement: return {"confinement factor", 1};
+        case ModeQuantity::sponBetaNA: return {"sponBetaNA", 1};
+    }
+    return {};
+}
 
 // Walking along a chain
 
@@ -204,7 +217,7 @@ bool ComputeActiveLayerZData(const CLDevice& device, Chain chain, ZProfileData& 
         region.left = -region.right;
     }
 
-    const Unit& unit = kLayerUnits[static_cast<int>(quantity)];
+    const Unit unit = UnitOf(quantity);
     double z = 0;
     for (const SelectedSection& entry : chain) {
         const WGSectionState* state = FindState(device, entry);
@@ -224,7 +237,7 @@ bool ComputeModeZData(const CLDevice& device, Chain chain, ZProfileData& data, i
     data = {};
     if (!CheckHasProfile(device, chain, "Mode Data")) return false;
 
-    const Unit& unit = kModeUnits[static_cast<int>(quantity)];
+    const Unit unit = UnitOf(quantity);
     double z = 0;
     for (const SelectedSection& entry : chain) {
         if (!FindState(device, entry)) continue;

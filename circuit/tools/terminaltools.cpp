@@ -13,17 +13,25 @@ namespace {
 
 using Point = PointT<double>;
 
-/// In the order of uiVqAttachmentPlacementEditor::Kind.
-constexpr struct {
+struct AttachmentNames {
     const char* command;
     const char* waitingCursor;
     const char* foundCursor;
-} kAttachments[] = {
-    {"addoptosource", "IDC_Vq_opto_source_port_waiting", "IDC_Vq_opto_source_port_found"},
-    {"addcurrdrive", "IDC_Vq_curr_drive_contact_waiting", "IDC_Vq_curr_drive_contact_found"},
-    {"addvoltdrive", "IDC_Vq_volt_drive_contact_waiting", "IDC_Vq_volt_drive_contact_found"},
-    {"addmonitor", "IDC_Vq_monitor_port_waiting", "IDC_Vq_monitor_port_found"},
 };
+
+AttachmentNames NamesOf(uiVqAttachmentPlacementEditor::Kind kind) {
+    using Tool = uiVqAttachmentPlacementEditor;
+    switch (kind) {
+        case Tool::kOptoSource:
+            return {"addoptosource", "IDC_Vq_opto_source_port_waiting", "IDC_Vq_opto_source_port_found"};
+        case Tool::kCurrDrive:
+            return {"addcurrdrive", "IDC_Vq_curr_drive_contact_waiting", "IDC_Vq_curr_drive_contact_found"};
+        case Tool::kVoltDrive:
+            return {"addvoltdrive", "IDC_Vq_volt_drive_contact_waiting", "IDC_Vq_volt_drive_contact_found"};
+        case Tool::kMonitor: return {"addmonitor", "IDC_Vq_monitor_port_waiting", "IDC_Vq_monitor_port_found"};
+    }
+    return {};
+}
 
 constexpr char kPortIsLinked[] = "This port already has a link.";
 
@@ -165,12 +173,12 @@ const char* uiVqAttachmentPlacementEditor::DescribeTakenTerminal(const Point& po
 }
 
 const char* uiVqAttachmentPlacementEditor::GetCursorName(const VqTerminal* target) const {
-    return target ? kAttachments[kind_].foundCursor : kAttachments[kind_].waitingCursor;
+    return target ? NamesOf(kind_).foundCursor : NamesOf(kind_).waitingCursor;
 }
 
 KTString uiVqAttachmentPlacementEditor::TakeTarget(const VqTerminal& target) {
     const auto [object, terminal] = AddressOf(target);
-    return Call("", kAttachments[kind_].command, GetObjectLayer(), object, terminal);
+    return Call("", NamesOf(kind_).command, GetObjectLayer(), object, terminal);
 }
 
 // Labels

@@ -310,7 +310,7 @@ KTString ktAppObject::GetChangeScript(ktAppObject& edited, const ktCopyMap& map,
 // Records
 
 bool ktAppObject::AcceptsVersion(int major, int minor) const {
-    return major == GetVersionMajor() && minor == GetVersionMinor();
+    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
 }
 
 bool ktAppObject::WriteBlock(FBuff& out, const char* name) {

@@ -21,11 +21,20 @@ constexpr int kLeastColumnWidth = 96;
 constexpr int kMostColumnWidth = 260;  // longer texts end in dots
 constexpr double kShareOfSelectionColour = 0.28;
 
+/// Its pure blue stands for the colour of the layer.
+const char* PictureOf(ktLayerRow::Kind kind) {
+    switch (kind) {
+        case ktLayerRow::kPhysical: return "IDB_physical_layer";
+        case ktLayerRow::kMask: return "IDB_mask_layer";
+        case ktLayerRow::kObject3D: return "IDB_object_3d_layer";
+        case ktLayerRow::kSymbols: return "IDB_picsymbol_layer";
+        case ktLayerRow::kBackground: return "IDB_background_layer";
+    }
+    return "";
+}
+
 wxBitmap MakeSwatch(const ktLayerRow& row) {
-    // In the order of the kinds. Their pure blue stands for the colour of the layer.
-    constexpr const char* kPictures[] = {"IDB_physical_layer", "IDB_mask_layer", "IDB_object_3d_layer",
-                                         "IDB_picsymbol_layer", "IDB_background_layer"};
-    const wxBitmap picture = ktGetBitmap(kPictures[row.kind], nullptr);
+    const wxBitmap picture = ktGetBitmap(PictureOf(row.kind), nullptr);
     if (row.kind == ktLayerRow::kBackground) return picture;
     return ktChangeBlueBitmapColour(picture, wxColour(row.colour.red, row.colour.green, row.colour.blue));
 }

@@ -121,10 +121,6 @@ KTString ktParameterSet::GetAssignments(const KTString& path, const ktParameterS
 
 // Records
 
-bool ktParameterSet::AcceptsVersion(int major, int minor) const {
-    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
-}
-
 bool ktParameterSet::WriteLine(FBuff& out, std::string_view names) const {
     KTString line = "";
     for (const Value* each : Find(names))

@@ -30,7 +30,6 @@ public:
 
     bool IsExpressionFree() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
-    bool AcceptsVersion(int major, int minor) const override;
 
 protected:
     enum class Comparison { kExact, kTolerant };

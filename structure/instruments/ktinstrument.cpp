@@ -231,10 +231,6 @@ void ktInstrument::OnPaste(ktDevice& document) {
 
 // Record and commands
 
-bool ktInstrument::AcceptsVersion(int major, int minor) const {
-    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
-}
-
 bool ktInstrument::WriteContent(FBuff& out) {
     return ktAppPlacedObject::WriteContent(out) && (IsLine() ? kLength.Write(out, *this) : kSizes.Write(out, *this)) &&
            std::ranges::all_of(GetSpecs(), [&](ktYSpec* spec) { return spec->WriteContent(out); });

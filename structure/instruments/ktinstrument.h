@@ -60,8 +60,6 @@ public:
     /// Adds the physical layers that the document lacks.
     void OnPaste(ktDevice& document) override;
 
-    /// Every minor version up to its own.
-    bool AcceptsVersion(int major, int minor) const override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override { return ReadInstrument(in, RecordForm::kCurrent); }
 

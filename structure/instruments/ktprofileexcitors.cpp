@@ -20,13 +20,13 @@ constexpr ktRecordLine kUpward("upward", &ktProfileExcitorY::upward);
 
 }  // namespace
 
-ktExcitor::Form ktProfileExcitor::GetFormOfAge(int age) {
+ktExcitor::Form ktProfileExcitor::GetForm(int minor, int currentSince) {
     constexpr Form kForms[] = {
         {RecordForm::kCurrent, WaveForm::kCurrent},     {RecordForm::kCurrent, WaveForm::kSecond},
         {RecordForm::kTopAndBottom, WaveForm::kSecond}, {RecordForm::kTopAndBottom, WaveForm::kOldest},
         {RecordForm::kTopAndBottom, WaveForm::kAbsent}, {RecordForm::kLayerIndex, WaveForm::kAbsent},
     };
-    return kForms[std::clamp<int>(age, 0, std::ssize(kForms) - 1)];
+    return kForms[std::clamp<int>(currentSince - minor, 0, std::ssize(kForms) - 1)];
 }
 
 // ktProfileExcitorZX
@@ -97,7 +97,7 @@ bool ktModeExcitorZX::ReadContent(TextBlock& in) {
     if (in.IsBeforeVersion(2, 2)) return ReadBeforeWaveLines(in);
     // Version 2.4 only added solver and file to 2.3.
     const bool hasSolver = in.VersionAtLeast(2, 4);
-    if (!ReadProfile(in, GetFormOfAge(GetVersionMinor() - in.getMinorVer() - (hasSolver ? 0 : 1)))) return false;
+    if (!ReadProfile(in, GetForm(in.getMinorVer(), hasSolver ? 6 : 5))) return false;
 
     ktFieldReader line(in, *this, GetTypeName());
     if (hasSolver && !line.Read(kSolver.Comment(), mode.solver)) return false;
@@ -155,7 +155,7 @@ void ktModeExcitorZX::OnPublish() {
 // Plane wave and Gaussian
 
 bool ktPlaneExcitorZX::ReadContent(TextBlock& in) {
-    if (in.VersionAtLeast(1, 1)) return ReadProfile(in, GetFormOfAge(GetVersionMinor() - in.getMinorVer()));
+    if (in.VersionAtLeast(1, 1)) return ReadProfile(in, GetForm(in.getMinorVer(), 6));
     double obsolete = 0;
     if (!ReadInstrument(in, RecordForm::kLayerIndex) ||
         !ktFieldReader(in, *this, GetTypeName())
@@ -166,7 +166,7 @@ bool ktPlaneExcitorZX::ReadContent(TextBlock& in) {
 }
 
 bool ktGaussianExcitorZX::ReadContent(TextBlock& in) {
-    return ReadProfile(in, GetFormOfAge(GetVersionMinor() - in.getMinorVer()));
+    return ReadProfile(in, GetForm(in.getMinorVer(), 5));
 }
 
 // ktProfileExcitorY
@@ -204,7 +204,7 @@ bool ktBeamExcitorY::WriteContent(FBuff& out) {
 }
 
 bool ktBeamExcitorY::ReadContent(TextBlock& in) {
-    if (!ReadProfile(in, GetFormOfAge(GetVersionMinor() - in.getMinorVer()))) return false;
+    if (!ReadProfile(in, GetForm(in.getMinorVer(), 2))) return false;
     TextBlock beam;
     if (!beam.LoadBlock(in) || !beam.IsType(beamParameters.getClassName()))
         return ktRefuseLine("Missing beam parameters: %s", beam.Loaded() ? beam.getHeader() : in.getLastLine());

@@ -10,8 +10,9 @@ class ktProfileExcitor : public ktExcitor {
 protected:
     using ktExcitor::ktExcitor;
 
-    /// All classes went through the same forms, under different version numbers. `age` counts back from the current.
-    static Form GetFormOfAge(int age);
+    /// All classes went through the same forms, under different version numbers. `currentSince` is the first minor
+    /// version that has the current one.
+    static Form GetForm(int minor, int currentSince);
 };
 
 /// A line in the plan, over a range of heights.

@@ -139,10 +139,6 @@ KTString FsShape::GetGradingFileScript(const FsShape& edited) const {
 
 // Record
 
-bool FsShape::AcceptsVersion(int major, int minor) const {
-    return major == GetVersionMajor() && minor >= 0 && minor <= GetVersionMinor();
-}
-
 bool FsShape::WriteContent(FBuff& out) {
     if (!ktAppPlacedObject::WriteContent(out)) return false;
     out.Append(ktFormat("%d // objectlayerindex\n", GetObjectLayerIndex()));

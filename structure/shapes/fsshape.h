@@ -69,7 +69,6 @@ public:
     KTString GetDiffScript(ktAppObject& edited, const ktCopyMap& map) override;
 
     int GetVersionMinor() const override { return 2; }
-    bool AcceptsVersion(int major, int minor) const override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
 

@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "circuit.h"
 #include "circuit/elements/vqelecdrive.h"
 #include "circuit/elements/vqmonitor.h"
@@ -66,13 +68,27 @@ private:
         return keywords;
     }
 
+    /// From how a statement may insert: "insert=(RAMP=TDramp|...)".
+    static std::vector<std::string> SignalKeywords() {
+        TDsignal signal;
+        List<KTCommandElt> members;
+        signal.getChildList(members, true);
+        const std::string rule =
+            std::ranges::find(members, "sigeltlist", &KTCommandElt::getName)->getInsertFnName().Str();
+        static const std::regex kKeyword("[(|](\\w+)=");
+        std::vector<std::string> keywords;
+        for (std::sregex_iterator at(rule.begin(), rule.end(), kKeyword), end; at != end; ++at)
+            keywords.push_back(at->str(1));
+        return keywords;
+    }
+
     struct KindList {
         std::string list, elements;
         std::vector<std::string> kinds;
     };
     const std::vector<KindList> lists_{
         {"d.objects[1].instrumentlist", ".list", Keywords(InstrumentKind::Home::kSection)},
-        {"d.objects[2].elecsig", ".sigeltlist", {"RAMP", "SINE", "NRZ", "RZ", "IMPULSE"}},
+        {"d.objects[2].elecsig", ".sigeltlist", SignalKeywords()},
         {"d.objects[3].instrumentlist", ".list", Keywords(InstrumentKind::Home::kMonitor)},
     };
 };

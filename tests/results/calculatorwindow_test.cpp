@@ -10,6 +10,7 @@
 #include "wx/tdtw/calculatorwindow/instedpanel.h"
 #include "wx/tdtw/calculatorwindow/scangraph.h"
 #include "wx/tdtw/calculatorwindow/tdstatepanel.h"
+#include "wx/tdtw/signals/signalelements.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -230,6 +231,25 @@ TEST_F(CalculatorWindow, AnEditedSignalIsOneStepThatCanBeUndone) {
     EXPECT_EQ(Saved(), before);
     EXPECT_THAT(Main().Items("IDC_SIGNALLIST"), ElementsAre("P1 Lamp"));
     EXPECT_EQ(Window().GetDevice(), At<VqDeviceNode>("c").GetCircuit());
+}
+
+TEST_F(CalculatorWindow, TheSignalEditorOffersAndNamesEveryClassOfElements) {
+    const auto isKind = [](const ktClassInfo* each) {
+        return each->IsKindOf(TDsignalElt::getStaticClassInfo()) && each->GetConstructor();
+    };
+    EditSignal([&](EdSignalDlg& dialog, const Form& page) {
+        const std::vector<std::string> kinds = page.Items("IDC_TYPESEL");
+        EXPECT_EQ(std::ssize(kinds), std::ranges::count_if(ktAllClasses(), isKind));
+        for (int kind = 0; kind < std::ssize(kinds); ++kind) {
+            page.Choose("IDC_TYPESEL", kind);
+            page.Press("IDC_SIGINS");
+            const std::string name = KTString(Downcase(kinds[kind])).Str();
+            EXPECT_THAT(page.Items("IDC_SIGELTLIST")[0], testing::StartsWith(name));
+            EXPECT_NE(page.Text("IDC_TDPNAME1"), "") << name;
+        }
+        Look(dialog, "signal-kinds");
+        Form(dialog).Press("IDOK");
+    });
 }
 
 TEST_F(CalculatorWindow, LookingAtASignalOrInstrumentKeepsDigitsAndResults) {

@@ -3,9 +3,12 @@
 #include <cmath>
 
 #include "circuit/blocks/vqbbdatabase.h"
+#include "circuit/sections/vqwgsection.h"
 #include "editor/options/circuitsettings.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdrundata.h"
+#include "wx/tdtw/device/clsection.h"
+#include "wx/tdtw/launcher/enginesections.h"
 
 namespace {
 
@@ -106,6 +109,29 @@ TEST_F(Launcher, MoreModesThanTheMemoryHoldsAreRefused) {
     for (const char* count : {"1000000", "2147483647"})
         EXPECT_THAT(FailureOf(std::string("s.wgdef=0; s.nummodeste=") + count + "; t.run()"),
                     HasSubstr("too many modes"));
+}
+
+TEST_F(Launcher, AnyPublishedFormulaOfASectionWithoutAValueIsRefused) {
+    int numFormulas = 0;
+    for (const char* kind : kElementKinds) {
+        Do(ktFormat("Ref& e = d.add%s(1,0,0)", kind).Str());
+        auto* section = dynamic_cast<VqSection*>(&At<KTObject>("e"));
+        if (!section) continue;
+        const auto* guided = dynamic_cast<const VqWGSection*>(section);
+        List<KTCommandElt> members;
+        section->getChildList(members);
+        for (const KTCommandElt& member : members) {
+            const std::string name = member.getName().Str();
+            if (!member.IsKindOf(kTypeDoubleParameter) && !member.IsKindOf(kTypeIntParameter)) continue;
+            if (name.starts_with("nummodest") && guided && !guided->IsDefinedByWaveguide()) continue;  // unused
+            Do("e." + name + "=\"2*nothing\"");
+            EXPECT_FALSE(MakeEngineSection(*section)) << kind << "." << name;
+            EXPECT_THAT(TakeError(), testing::StartsWith(name + " of \"")) << kind;
+            Do("e." + name + "=1");
+            ++numFormulas;
+        }
+    }
+    EXPECT_GT(numFormulas, 100);
 }
 
 TEST_F(Launcher, SourcesOfEqualNameKeepTheirOwnPorts) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "common/files/textblock.h"
+#include "editor/objects/ktappobject.h"
 #include "support/errors.h"
 #include "wx/tdtw/calculator/tdsettings.h"
 #include "wx/tdtw/instruments/instrumentlist.h"
@@ -51,6 +52,18 @@ TEST(SignalRecords, EveryKindOfElementIsWrittenAsReadAndCopiedWithoutLoss) {
     EXPECT_TRUE(copy.EqualsTo(signal));
     static_cast<TDnrz*>(copy.GetElement(5))->seed = 9;
     EXPECT_FALSE(copy.EqualsTo(signal));
+}
+
+TEST(SignalRecords, HoldEveryClassOfElements) {
+    for (const ktClassInfo* each : ktAllClasses()) {
+        if (!each->IsKindOf(TDsignalElt::getStaticClassInfo()) || !each->GetConstructor()) continue;
+        TDsignal signal, read;
+        signal.InsertElement(ktDowncast<TDsignalElt>(each->CreateObject()));
+        TextBlock written;
+        signal.Write(written);
+        TextBlock block = Reloaded(written);
+        EXPECT_TRUE(read.Read(block) && read.EqualsTo(signal)) << each->name << "\n" << written.Text();
+    }
 }
 
 TEST(SignalRecords, AShortLineIsReportedAndTheRestIsRead) {

@@ -45,7 +45,6 @@ public:
     const ktSubDeviceKind* GetSubDeviceKind() const override;
 
     int GetVersionMinor() const override { return kFormatMinor; }
-    bool AcceptsVersion(int major, int minor) const override { return major == 1 && minor <= kFormatMinor; }
     bool WriteContent(FBuff& out) override { return WriteDeviceContent(out); }
     bool ReadContent(TextBlock& in) override { return ReadDeviceContent(in, in.getMinorVer()); }
 

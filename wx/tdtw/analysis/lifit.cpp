@@ -209,8 +209,14 @@ void LIFit::Fit() {
 }
 
 const char* LIFit::GetStatusText() const {
-    constexpr const char* kTexts[] = {"", "Converged", "Singular convergence", "False convergence", "Overrun"};
-    return kTexts[static_cast<int>(status_)];
+    switch (status_) {
+        case Status::none: return "";
+        case Status::converged: return "Converged";
+        case Status::singularConvergence: return "Singular convergence";
+        case Status::falseConvergence: return "False convergence";
+        case Status::overrun: return "Overrun";
+    }
+    return "";
 }
 
 void LIFit::OnPublish() {

@@ -132,7 +132,7 @@ bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
     const bool fitsTheText =
         long{nLambdas} * std::max(nSpectra, 1) <= block.getLen() && nSpectra <= long{block.getLen()};
     if (!fitsTheText || !matrix.Alloc(nLambdas, nPorts, nSpectra)) return false;
-    const bool isCurrent = block.VersionAtLeast(kSignature);
+    const bool isCurrent = block.VersionAtLeast(1, 2);
     if ((isCurrent && !kExtrapolate.Read(block, matrix)) || !ReadPorts(block, matrix)) return false;
     if (nSpectra > 0 && !ReadElements(block.gets(), isCurrent, matrix)) return false;
     for (int k = 1; k <= nLambdas; ++k)

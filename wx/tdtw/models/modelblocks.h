@@ -11,7 +11,7 @@ class UserDefFunction;
 void LabelVoltageFunction(UserDefFunction& function, const char* title, const char* valueName, const char* valueUnit);
 
 /// Appends the block that `model.WriteTB(block, arguments...)` writes.
-bool AppendModelBlock(FBuff& out, const auto& model, const auto&... arguments) {
+bool AppendModelBlock(FBuff& out, auto& model, const auto&... arguments) {
     TextBlock block;
     if (!model.WriteTB(block, arguments...)) return false;
     out.Append(block);

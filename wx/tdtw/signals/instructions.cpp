@@ -8,11 +8,6 @@
 namespace {
 
 constexpr std::pair<const char*, TDKeyword> kKeywords[] = {
-    {"sine", TDKeyword::sine},
-    {"ramp", TDKeyword::ramp},
-    {"nrz", TDKeyword::nrz},
-    {"rz", TDKeyword::rz},
-    {"impulse", TDKeyword::impulse},
     {"tstepout", TDKeyword::tstepout},
     {"lambda0", TDKeyword::lambda0},
     {"zstepcalc", TDKeyword::zstepcalc},

@@ -7,11 +7,6 @@
 
 enum class TDKeyword : int {
     none = 0,
-    sine = 101,
-    ramp = 102,
-    nrz = 103,
-    rz = 104,
-    impulse = 105,
     tstepout = 106,
     zstepcalc = 107,
     tstepcalc = 108,

@@ -20,17 +20,13 @@ constexpr const char* kSourceTypeNames[] = {"VSOURCE", "ISOURCE", "PSOURCE", "LS
 
 struct ElementKind {
     SignalEltType type;
-    const char* commandName;
-    TDKeyword keyword;
-    int leastValues;
+    const char* keyword;  ///< in statements; in records in any case
+    int leastValues;      ///< behind it in a record
 };
 
 constexpr ElementKind kElementKinds[] = {
-    {SignalEltType::ramp, "RAMP", TDKeyword::ramp, 2},
-    {SignalEltType::sine, "SINE", TDKeyword::sine, 4},
-    {SignalEltType::nrz, "NRZ", TDKeyword::nrz, 5},
-    {SignalEltType::rz, "RZ", TDKeyword::rz, 5},
-    {SignalEltType::impulse, "IMPULSE", TDKeyword::impulse, 4},
+    {SignalEltType::ramp, "RAMP", 2}, {SignalEltType::sine, "SINE", 4},       {SignalEltType::nrz, "NRZ", 5},
+    {SignalEltType::rz, "RZ", 5},     {SignalEltType::impulse, "IMPULSE", 4},
 };
 
 const ElementKind* FindKind(auto matches) {
@@ -40,6 +36,25 @@ const ElementKind* FindKind(auto matches) {
 
 const char* NameOfSourceType(int type) {
     return kSourceTypeNames[static_cast<unsigned>(type) % std::size(kSourceTypeNames)];
+}
+
+KTString ListedKinds(const char* separator, auto describe) {
+    KTString list;
+    for (const ElementKind& kind : kElementKinds) list += (list.Empty() ? "" : separator) + describe(kind);
+    return list;
+}
+
+/// How a statement may insert into the list: "insert=(RAMP=TDramp|...)".
+KTString InsertRule() {
+    const auto rule = [](const ElementKind& kind) {
+        return ktFormat("%s=%s", kind.keyword, TDsignalElt::Create(kind.type)->getClassName());
+    };
+    return "insert=(" + ListedKinds("|", rule) + ")";
+}
+
+KTString InsertHelp() {
+    const auto keyword = [](const ElementKind& kind) { return KTString(kind.keyword); };
+    return "(type,posn): insert element, type=" + ListedKinds(",", keyword);
 }
 
 bool CheckPosition(int position, int last) {
@@ -182,10 +197,10 @@ bool TDsignal::Read(TextBlock& block) {
 bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
     while (!block.EOB()) {
         const Instruction line = SplitInstruction(block.gets());
-        const TDKeyword keyword = FindTDKeyword(line.keyword);
-        const ElementKind* kind = FindKind([&](const ElementKind& each) { return each.keyword == keyword; });
+        const ElementKind* kind =
+            FindKind([&](const ElementKind& each) { return EqualsIgnoringCase(line.keyword, each.keyword); });
         if (!kind) {
-            if (keyword != TDKeyword::none || line.keyword.Empty()) continue;
+            if (FindTDKeyword(line.keyword) != TDKeyword::none || line.keyword.Empty()) continue;
             ReportBadInstruction("unrecognised signal element", block.getLastLine());
             clean = false;
             continue;
@@ -213,8 +228,9 @@ void TDsignal::OnPublish() {
     ktPublishInRange(*this, "srctype", srctype, types, "[] 0=V-Source, 1=I-Source etc");
     PublishVar("trise", trise, "[ns] signal rise time");
     PublishVar("nelt", publishedCount_, "[-] number of sig elements");
+    static const KTString insertRule = InsertRule(), insertHelp = InsertHelp();
     PublishList("sigeltlist", elements_, "signal elements list; starts over when the run is longer", kWritable,
-                "insert=(RAMP=TDramp|SINE=TDsine|NRZ=TDnrz|RZ=TDrz|IMPULSE=TDimpulse)", "delete");
+                insertRule, "delete");
     const auto getElement = [this](int index) {
         return CheckPosition(std::max(index, 1), GetNumElements()) ? GetElement(index) : nullptr;
     };
@@ -222,7 +238,7 @@ void TDsignal::OnPublish() {
     // Old scripts call it; a signal has no current element.
     PublishFunction(
         "setcurrelt", [](int) {}, "(indx): set the curElt");
-    PublishFunction("insert", &TDsignal::InsertCommand, "(type,posn): insert element, type=RAMP,SINE,NRZ,RZ,IMPULSE");
+    PublishFunction("insert", &TDsignal::InsertCommand, insertHelp);
     PublishFunction("delete", &TDsignal::DeleteCommand, "(posn): delete element");
 }
 
@@ -230,7 +246,7 @@ TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
     if (!ktCheckCount(args, 2)) return nullptr;
     const int position = args[2];
     if (error || !CheckPosition(position, GetNumElements() + 1)) return nullptr;
-    const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.commandName; });
+    const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.keyword; });
     if (!kind) {
         error.set("Incorrect signal element type!");
         return nullptr;

@@ -40,7 +40,7 @@ bool wgSlabWGNode::ReadTB(TextBlock& block) {
 
     // The slab's own record has the temperature too; where they differ, the node's counts.
     std::optional<ktParameter<double>> temperature;
-    if (block.VersionAtLeast(kSignature)) {
+    if (block.VersionAtLeast(1, 1)) {
         wgRecord::ReadLineWith(block, [&](KTString& line) {
             ktParameter<double> given;
             if (!ktRecordField::Take(matFile, line) || !ktRecordField::Take(given, line, GetNameSpace())) return false;
