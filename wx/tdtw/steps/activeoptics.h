@@ -156,7 +156,7 @@ protected:
     double PhasePerStep(double lambda) const { return DetuningOf(lambda, constants.lambda0) * constants.seconds; }
     /// Weighted with the mode's overlaps; for messages.
     static double MeanDensity(const ActiveSite& site, const ActiveMode& mode);
-    /// For a gain(c) of core cell c in 1/um that is not compressed yet.
+    /// In one z-cell, for a gain(c) of core cell c in 1/um that is not compressed yet.
     GainCoupling CoupleByGain(const ActiveSite& site, const ActiveMode& mode, const std::vector<double>& overlap,
                               auto gain) const;
     /// These add to the pending error where it arose, and answer false.

@@ -214,7 +214,8 @@ protected:
     Complex centre_ = 1;
 };
 
-/// The line of the whole still gives the phase, and its shape to the emission.
+/// With a filter for each material, which may have gain gratings. The line of the whole still gives the phase, and the
+/// spontaneous emission its shape.
 class FilteredGainOptics : public ParabolicGainOptics {
 public:
     using ParabolicGainOptics::ParabolicGainOptics;
