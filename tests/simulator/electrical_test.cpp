@@ -365,25 +365,22 @@ TEST_F(Detectors, AnAbsorptionModulatorGivesAnElectronForEachPhotonAndAbsorbsAsI
 
 class AbsorptionModulator : public Contacts {
 protected:
-    /// With a line that grows by 0.3 and moves by 5 nm for each volt in reverse.
-    void AddIt(double length) {
+    /// Of 100 um, with a line that grows by 0.3 and moves by 5 nm for each volt in reverse.
+    AbsorptionModulator() {
         AddBuriedGuide();
-        Set(
-            ktFormat("Ref& s = d.addeamodulator(1,0,0); s.length=%g; s.ncellw=4; g.copy(); s.pastewgref();"
-                     "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000; Ref& n = s.contacts[1]",
-                     length));
+        Do("Ref& s = d.addeamodulator(1,0,0); s.length=100; s.ncellw=4; g.copy(); s.pastewgref();"
+           "s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000; Ref& n = s.contacts[1]");
         EAModelA& model = At<VqEAModulator>("s").eamodel;
         model.escapeRateFn.ReadDefLine("1 100");
         model.gainPeakFn.ReadDefLine("2 0.4 -0.3");
         model.gainPeakPosnFn.ReadDefLine("2 -0.01 -0.005");
         AddDrive("volt", 1, 0);
+        AddSteadySource(1, 1, 0.01);
         Silence();
     }
 };
 
 TEST_F(AbsorptionModulator, TransmitsWhatItsShiftedLineLeaves) {
-    AddIt(100);
-    AddSteadySource(1, 1, 0.01);
     Do("n.driver=25");  // takes up all echoes
     for (const double voltage : {2.0, 0.0, -1.0, -2.0, -3.0}) {
         Set(ktFormat("i.elecsig.sigeltlist[1].f2=%g", voltage));
@@ -397,8 +394,6 @@ TEST_F(AbsorptionModulator, TransmitsWhatItsShiftedLineLeaves) {
 }
 
 TEST_F(AbsorptionModulator, SaysWhereItsContactIsWhenItsLineLeavesTheBand) {
-    AddIt(100);
-    AddSteadySource(1, 1, 0.01);
     Do("i.elecsig.sigeltlist[1].f2=-5; t.totaltime=0.02");
     EXPECT_THAT(FailureOf("t.run()"),
                 testing::AllOf(testing::HasSubstr("outside free spectral range"), testing::HasSubstr("contact is at")));

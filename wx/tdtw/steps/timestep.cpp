@@ -63,9 +63,8 @@ void TimeStep::ExplainByVoltage(std::size_t section) const {
     if (device_.stateDscrs[section].kind != kEAModulatorSection) return;
     const auto [least, most] = std::ranges::minmax(device_.curState.sections[section].GetWG()->cells.voltage);
     error.set(
-        "\nIts contact is at %.2f to %.2f V. After a sudden change a line without losses swings to twice its drive: "
-        "give "
-        "the drive a rise time, or match driveR or termR to the line.\n",
+        "\nIts contact is at %.2f to %.2f V. A line without losses swings to twice a sudden change of its drive:\n"
+        "give that a rise time, or match driveR or termR to the line.\n",
         least, most);
 }
 
