@@ -194,7 +194,7 @@ public:
     void SetMaterialsDatabase(const KTString& name);
     /// A failure is in `error`.
     bool LoadMaterialsDatabase();
-    /// Loaded on first use; null when that fails, or without a name.
+    /// As its file is now; null when that cannot be read, or without a name.
     Materbase* GetMaterialsDatabase();
 
     // Clipboard

@@ -33,7 +33,7 @@ public:
 
     virtual int GetKind() const { return kNoKind; }
 
-    /// Evaluates the materials.
+    /// Evaluates the materials as their file has them now, or had them when the run in progress first asked.
     virtual void SetWavelength(double wavelength, Materbase* database);
     /// Holds the database and hands it to the mode list.
     void SetMaterbase(Materbase* database);
