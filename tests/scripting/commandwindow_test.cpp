@@ -19,6 +19,11 @@ protected:
         SendKey(window, key, wxMOD_CONTROL);
         return Input();
     }
+    void TakeKeyboard() {
+        ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
+        window.SetFocus();
+        ASSERT_TRUE(WaitFor([this] { return window.HasFocus(); }));
+    }
 };
 
 TEST_F(CommandWindow, ATypedLineRunsAndItsResultStandsAboveAFreshPrompt) {
@@ -76,9 +81,7 @@ TEST_F(CommandWindow, AfterALongLineThePromptIsInSight) {
 }
 
 TEST_F(CommandWindow, RealKeysChangeOnlyTheInput) {
-    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
-    window.SetFocus();
-    ASSERT_TRUE(WaitFor([this] { return window.HasFocus(); }));
+    TakeKeyboard();
     window.AppendOutputText("output");
     Type("ab");
 
@@ -102,9 +105,7 @@ TEST_F(CommandWindow, RealKeysChangeOnlyTheInput) {
 }
 
 TEST_F(CommandWindow, WhatIsEnteredAfterAClickOnTheOutputGoesToTheInput) {
-    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
-    window.SetFocus();
-    ASSERT_TRUE(WaitFor([this] { return window.HasFocus(); }));
+    TakeKeyboard();
     window.AppendOutputText("output");
     Type("app");
 

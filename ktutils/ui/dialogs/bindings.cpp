@@ -351,7 +351,8 @@ void DDialogB::DConnect(KTString& variable, DControlRef control,
 void DDialogB::DConnectLimit(KTString& limit, DControlRef control) {
     DConnect(limit, std::move(control), [](const std::string& text) {
         const bool isRight = Trimmed(text).empty() || ktReadNumberEntry(ToWx(text));
-        return isRight ? std::string() : '"' + text + "\" is not a number. Leave it empty for the automatic one.";
+        return isRight ? std::string()
+                       : '"' + text + "\" is not a number. Type one, such as 1.5, or nothing for the automatic one.";
     });
 }
 

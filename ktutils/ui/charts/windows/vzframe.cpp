@@ -3,6 +3,7 @@
 #include <wx/app.h>
 #include <wx/menu.h>
 #include <wx/settings.h>
+#include <wx/utils.h>
 
 #include <algorithm>
 #include <set>
@@ -34,11 +35,10 @@ wxPoint ClearOfOtherWindows(wxPoint place, const wxSize& size, const wxWindow& p
         const wxPoint distance = other->GetPosition() - place;
         return std::max(std::abs(distance.x), std::abs(distance.y)) < step;
     };
-    const wxPoint middle = place + size / 2;
-    const int right = middle.x > wxSystemSettings::GetMetric(wxSYS_SCREEN_X) / 2 ? -step : step;
-    const int down = middle.y > wxSystemSettings::GetMetric(wxSYS_SCREEN_Y) / 2 ? -step : step;
-    while (std::ranges::any_of(wxTopLevelWindows, vanishes)) place += wxPoint(right, down);
-    return place;
+    const wxSize room = wxGetDisplaySize() - size;
+    const wxPoint shift(place.x > room.x / 2 ? -step : step, place.y > room.y / 2 ? -step : step);
+    while (std::ranges::any_of(wxTopLevelWindows, vanishes)) place += shift;
+    return {std::clamp(place.x, 0, std::max(room.x, 0)), std::clamp(place.y, 0, std::max(room.y, 0))};
 }
 
 }  // namespace
