@@ -17,6 +17,7 @@
 #include "wx/tdtw/instruments/junctioninstruments.h"
 #include "wx/tdtw/instruments/portinstruments.h"
 #include "wx/tdtw/launcher/enginesections.h"
+#include "wx/tdtw/launcher/parameterchecks.h"
 #include "wx/tdtw/launcher/terminals.h"
 
 namespace {
