@@ -266,6 +266,12 @@ TEST(FirFilter, SaysWhatIsWrongWithItsInput) {
         EXPECT_TRUE(table.Taps(shape, extrapolate).empty());
         EXPECT_THAT(TakeError(), HasSubstr(message));
     }
+    SmatSpectrum unfilled;
+    unfilled.Alloc(0, 2, 1);
+    for (const int port : {1, 2}) unfilled.SetPortData(port, port, 1, 1, "", "");
+    unfilled.SetSpectrumIndex(1, 1, 2, 1, 1);
+    EXPECT_FALSE(FirFilterBank().Build(unfilled, {16}, kDt * 1e9, kLambda));
+    EXPECT_THAT(TakeError(), HasSubstr("no wavelengths"));
 }
 
 TEST(SmatSpectrum, ItsRecordKeepsSharedAndUnnamedSpectraAndEveryDigit) {

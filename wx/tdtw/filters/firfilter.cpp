@@ -217,6 +217,8 @@ bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, d
     *this = FirFilterBank();
     firLength = shape.firLength;
     if (!CheckShape(shape)) return false;
+    for (const auto& [element, index] : spectrum.GetSpectrumIndices())
+        if (!CheckSpectrum(spectrum.GetLambdas(), spectrum.GetSpectrum(index))) return false;
     for (const std::vector<SmatSpectrum::Element>& group : GroupElements(spectrum)) {
         std::map<std::pair<int, int>, int> inputs, outputs;  // by port and mode
         std::vector<GivenElement> given;
