@@ -37,8 +37,7 @@ void VqMZI::OnPublish() {
     PublishVar("arm1length", arm1length, "physical length of upper arm of the Mach-Zehnder interferometer");
     PublishVar("deltalength", deltalength,
                "physical length difference between upper arm and lower arm of the Mach-Zehnder interferometer; a run "
-               "rounds the delay of each arm to whole cells, so build one with a small difference from dispersive "
-               "sections");
+               "rounds each arm to whole cells, so make small differences with dispersive sections");
     PublishTEValues(*this);
     PublishTMValues(*this);
 }

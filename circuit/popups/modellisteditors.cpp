@@ -18,8 +18,8 @@ struct EditedGrating {
 
 void AddGratingRows(ktPropertyRows& rows, EditedGrating& grating, ktNameSpace* nameSpace, bool locked) {
     auto& [parms, kappas] = grating;
-    const auto addKappa = [&](const char* name, std::complex<double>& kappa, const char* units) {
-        rows.AddProp(name, "", kappa, units, kFormat, KTPropComplex::kRealImaginary, locked);
+    const auto addKappa = [&](const char* name, std::complex<double>& kappa, const char* units, const char* help = "") {
+        rows.AddProp(name, help, kappa, units, kFormat, KTPropComplex::kRealImaginary, locked);
     };
     rows.AddProp("userDefined", "", parms.userDefined, true);
     rows.AddProp("gOrder", "", parms.gOrder, "", locked);
@@ -28,7 +28,7 @@ void AddGratingRows(ktPropertyRows& rows, EditedGrating& grating, ktNameSpace* n
     rows.AddSpacer();
     addKappa("realKappa (Kr)", kappas.realKappa, "1/µm");
     addKappa("gainKappa (Kg)", kappas.gainKappa, "-");
-    addKappa("lossKappa (Kl)", kappas.lossKappa, "1/µm");
+    addKappa("lossKappa (Kl)", kappas.lossKappa, "1/µm", "above half of the section's loss the grating amplifies");
     rows.AddSpacer();
     rows.AddProp("gainVolFrac", "", parms.gainVolFrac, "", kFormat, locked);
     rows.AddProp("alGainKappa", "", parms.alGainKappa, "", locked);

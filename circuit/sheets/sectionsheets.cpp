@@ -308,8 +308,7 @@ VqMZIPropEditor::VqMZIPropEditor(wxWindow* parent, const wxPoint& position, VqMZ
     AddParameter("arm1Length", OfThis("physical length of the upper arm"), section.arm1length, ktMicronsString);
     AddParameter("deltaLength",
                  OfThis("length difference between the upper arm and the lower arm") +
-                     "; a run rounds the delay of each arm to whole cells, so build one with a small difference from "
-                     "dispersive sections",
+                     "; a run rounds each arm to whole cells, so make small differences with dispersive sections",
                  section.deltalength, ktMicronsString);
     VqSectionRows(*this).AddEffectiveModes(section, section);
 }

@@ -114,6 +114,17 @@ TEST(FirFilter, AnyDelayKeepsItsLightInTheMiddleOfTheBandAndAmplifiesNowhere) {
     }
 }
 
+TEST(FirFilter, AResonanceThatOutlastsItsFilterIsStillRightAtTheCentreWavelength) {
+    constexpr double kThrough = 0.9, kLeft = 0.9;
+    const auto ring = [=](double phase) {
+        const Complex round = std::polar(kLeft, -20.3 * phase);
+        return std::polar(1.0, -10 * phase) * (kThrough - round) / (1.0 - kThrough * round);
+    };
+    const std::vector<Complex> taps = Table(EvenFrequencies(2001, 1.01), ring).Taps({64});
+    EXPECT_LT(std::abs(ResponseOf(taps, 0) - ring(0)), 1e-3);
+    for (double phase = -kPi; phase < kPi; phase += 0.0137) ASSERT_LT(std::abs(ResponseOf(taps, phase)), 1) << phase;
+}
+
 TEST(FirFilter, ALongSectionKeepsItsDispersion) {
     const auto section = [](double phase) { return std::polar(1.0, -200.4 * phase - 0.05 * phase * phase); };
     const std::vector<Complex> taps = Table(FilterFrequencies(256, kDt), section).Taps({256});
@@ -148,37 +159,58 @@ struct Component {
     double lost;
 };
 
-class LosslessComponents : public testing::TestWithParam<Component> {};
-
-TEST_P(LosslessComponents, BringOutWhatEntersAndNoMore) {
-    constexpr int kPoints = 512;
-    const std::vector<double> frequencies = FilterFrequencies(kPoints, kDt);
+/// The component's filters, each element measured at these frequencies.
+FirFilterBank FiltersOf(const Component& component, const std::vector<double>& frequencies, bool extrapolate) {
+    const int points = static_cast<int>(frequencies.size());
     SmatSpectrum given;
-    given.Alloc(kPoints, 4, 4);
+    given.Alloc(points, 4, 4);
     for (int port = 1; port <= 4; ++port) given.SetPortData(port, port <= 2 ? 1 : 2, 1, 1, "", "");
-    for (int k = 1; k <= kPoints; ++k) {
-        given.DefineWavelength(k, WavelengthAt(frequencies[kPoints - k], kLambda));
-        for (int s = 1; const Complex& value : GetParam().matrix(frequencies[kPoints - k] * kDt))
+    for (int k = 1; k <= points; ++k) {
+        given.DefineWavelength(k, WavelengthAt(frequencies[points - k], kLambda));
+        for (int s = 1; const Complex& value : component.matrix(frequencies[points - k] * kDt))
             given.DefineAmplitude(s++, k, value.real(), value.imag());
     }
     for (int s = 0; s < 4; ++s) given.SetSpectrumIndex(1 + s % 2, 1, 3 + s / 2, 1, s + 1);
+    given.extrapolate = extrapolate;
 
     FirFilterBank bank;
-    ASSERT_TRUE(bank.Build(given, {64}, kDt * 1e9, kLambda)) << TakeError();
+    EXPECT_TRUE(bank.Build(given, {64}, kDt * 1e9, kLambda)) << TakeError();
+    return bank;
+}
+
+/// Of the powers that leave for all light of power 1 in both inputs.
+struct PowerRange {
+    double least, most;
+};
+
+PowerRange PowersFrom(const FirFilterBank& bank, double phase) {
+    Complex s[4];  // by inputs, then outputs
+    std::ranges::transform(bank.filters, s, [&](const auto& filter) { return ResponseOf(filter.taps, phase); });
+    const double sum = std::norm(s[0]) + std::norm(s[1]) + std::norm(s[2]) + std::norm(s[3]);
+    const double product = std::norm(s[0] * s[3] - s[1] * s[2]);
+    const double apart = std::sqrt(std::max(0.0, sum * sum / 4 - product));
+    return {sum / 2 - apart, sum / 2 + apart};
+}
+
+class LosslessComponents : public testing::TestWithParam<Component> {};
+
+TEST_P(LosslessComponents, BringOutWhatEntersAndNoMore) {
+    const FirFilterBank bank = FiltersOf(GetParam(), FilterFrequencies(512, kDt), false);
     ASSERT_EQ(bank.filters.size(), 4);
     for (double phase = -kPi; phase < kPi; phase += 0.0137) {
-        Complex s[4];  // by inputs, then outputs
-        std::ranges::transform(bank.filters, s, [&](const auto& filter) { return ResponseOf(filter.taps, phase); });
-        // Of the powers that leave for all light of power 1 in both inputs, the largest and the smallest.
-        const double sum = std::norm(s[0]) + std::norm(s[1]) + std::norm(s[2]) + std::norm(s[3]);
-        const double product = std::norm(s[0] * s[3] - s[1] * s[2]);
-        const double apart = std::sqrt(std::max(0.0, sum * sum / 4 - product));
-        ASSERT_LT(sum / 2 + apart, 1 + 1e-5) << phase;
+        const auto [least, most] = PowersFrom(bank, phase);
+        ASSERT_LT(most, 1 + 1e-5) << phase;
         if (std::abs(phase) > kPi / 2) continue;
-        ASSERT_GT(sum / 2 - apart, 1 - GetParam().lost) << phase;
-        const auto wanted = GetParam().matrix(phase);
-        ASSERT_LT(std::abs(s[1] - wanted[2]), 0.04) << phase;
+        ASSERT_GT(least, 1 - GetParam().lost) << phase;
+        ASSERT_LT(std::abs(ResponseOf(bank.filters[1].taps, phase) - GetParam().matrix(phase)[2]), 0.04) << phase;
     }
+}
+
+TEST_P(LosslessComponents, AmplifyNowhereBeyondTheirMeasuredWavelengths) {
+    const FirFilterBank bank = FiltersOf(GetParam(), EvenFrequencies(51, 0.35), true);
+    ASSERT_EQ(bank.filters.size(), 4);
+    EXPECT_NEAR(bank.largestGain, 1, 1e-9);
+    for (double phase = -kPi; phase < kPi; phase += 0.0137) ASSERT_LT(PowersFrom(bank, phase).most, 1 + 1e-5) << phase;
 }
 
 /// Arms of so many steps between two equal splitters.
@@ -266,6 +298,12 @@ TEST(FirFilter, SaysWhatIsWrongWithItsInput) {
         EXPECT_TRUE(table.Taps(shape, extrapolate).empty());
         EXPECT_THAT(TakeError(), HasSubstr(message));
     }
+    SmatSpectrum unfilled;
+    unfilled.Alloc(0, 2, 1);
+    for (const int port : {1, 2}) unfilled.SetPortData(port, port, 1, 1, "", "");
+    unfilled.SetSpectrumIndex(1, 1, 2, 1, 1);
+    EXPECT_FALSE(FirFilterBank().Build(unfilled, {16}, kDt * 1e9, kLambda));
+    EXPECT_THAT(TakeError(), HasSubstr("no wavelengths"));
 }
 
 TEST(SmatSpectrum, ItsRecordKeepsSharedAndUnnamedSpectraAndEveryDigit) {

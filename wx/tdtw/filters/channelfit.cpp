@@ -47,7 +47,7 @@ bool HasZeros(std::span<const Complex> spectrum) {
     return !std::ranges::all_of(spectrum, [&](Complex value) { return std::abs(value) > least; });
 }
 
-/// Judges by the middle half of the band, and by its centre and the light that is lost above all.
+/// Judges by the middle half of the band, and by the light that is lost above all.
 double DeviationOf(std::span<const Complex> taps, std::span<const Complex> spectrum) {
     constexpr double kImportance = 100;
     const Values response = ResponseOf(taps, spectrum.size());
@@ -56,9 +56,8 @@ double DeviationOf(std::span<const Complex> taps, std::span<const Complex> spect
     double deviation = 0;
     for (std::size_t j = spectrum.size() / 4; j < spectrum.size() * 3 / 4; ++j) {
         const Complex wanted = spectrum[j] / largest, made = response[j] / scale;
-        const double distance = std::abs(made - wanted);
-        const double grave = j == spectrum.size() / 2 ? distance : std::abs(wanted) - std::abs(made);
-        deviation = std::max({deviation, distance, std::min(kImportance * grave, kPoor)});
+        const double lost = std::abs(wanted) - std::abs(made);
+        deviation = std::max({deviation, std::abs(made - wanted), std::min(kImportance * lost, kPoor)});
     }
     return deviation;
 }

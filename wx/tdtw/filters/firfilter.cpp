@@ -144,12 +144,6 @@ std::vector<Complex> PlainTaps(const GivenElement& element, const FirShape& shap
     return taps;
 }
 
-double LargestGain(std::span<const GivenElement> elements) {
-    std::vector<ScatteringElement> spectra;
-    for (const auto& [input, output, table, optLength] : elements) spectra.push_back({input, output, table.amplitudes});
-    return LargestGain(spectra);
-}
-
 /// For elements whose light meets: together they amplify by `largest` at most.
 std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, double largest, const FirShape& shape,
                                         double timeStep, double lambdaCentre) {
@@ -206,8 +200,9 @@ bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const Comple
     GivenElement element{0, 0, {}, optLength};
     if (!CheckShape(shape) || !MakeTable(lambdas, spectrum, shape, timeStep, lambdaCentre, extrapolate, element.table))
         return false;
-    const std::span elements(&element, 1);
-    std::vector<ScatteringElement> made = MakeTaps(elements, LargestGain(elements), shape, timeStep, lambdaCentre);
+    const ScatteringElement given{0, 0, {spectrum.begin(), spectrum.end()}};
+    std::vector<ScatteringElement> made =
+        MakeTaps({&element, 1}, LargestGain({&given, 1}), shape, timeStep, lambdaCentre);
     if (!error) taps = std::move(made.front().values);
     return !error;
 }
@@ -217,20 +212,25 @@ bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, d
     *this = FirFilterBank();
     firLength = shape.firLength;
     if (!CheckShape(shape)) return false;
+    for (const auto& [element, index] : spectrum.GetSpectrumIndices())
+        if (!CheckSpectrum(spectrum.GetLambdas(), spectrum.GetSpectrum(index))) return false;
     for (const std::vector<SmatSpectrum::Element>& group : GroupElements(spectrum)) {
         std::map<std::pair<int, int>, int> inputs, outputs;  // by port and mode
-        std::vector<GivenElement> given;
+        std::vector<GivenElement> elements;
+        std::vector<ScatteringElement> given;  // without what is extrapolated, which may amplify
         for (const SmatSpectrum::Element& each : group) {
             const int index = spectrum.GetSpectrumIndex(each.portIn, each.modeIn, each.portOut, each.modeOut);
             const auto input = inputs.try_emplace({each.portIn, each.modeIn}, std::ssize(inputs)).first;
             const auto output = outputs.try_emplace({each.portOut, each.modeOut}, std::ssize(outputs)).first;
-            given.push_back({input->second, output->second, {}, spectrum.GetOptLength(index)});
-            if (!MakeTable(spectrum.GetLambdas(), spectrum.GetSpectrum(index), shape, dt * kSecondsPerNs, lambdaCentre,
-                           spectrum.extrapolate, given.back().table))
+            const std::span<const Complex> amplitudes = spectrum.GetSpectrum(index);
+            given.push_back({input->second, output->second, {amplitudes.begin(), amplitudes.end()}});
+            elements.push_back({input->second, output->second, {}, spectrum.GetOptLength(index)});
+            if (!MakeTable(spectrum.GetLambdas(), amplitudes, shape, dt * kSecondsPerNs, lambdaCentre,
+                           spectrum.extrapolate, elements.back().table))
                 return false;
         }
         const double largest = LargestGain(given);
-        std::vector<ScatteringElement> taps = MakeTaps(given, largest, shape, dt * kSecondsPerNs, lambdaCentre);
+        std::vector<ScatteringElement> taps = MakeTaps(elements, largest, shape, dt * kSecondsPerNs, lambdaCentre);
         largestGain = std::max(largestGain, largest);
         for (std::size_t e = 0; e < group.size(); ++e) filters.push_back({group[e], std::move(taps[e].values)});
     }

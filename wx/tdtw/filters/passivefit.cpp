@@ -103,10 +103,21 @@ void LimitGain(std::span<ScatteringElement> spectra, double largest) {
     }
 }
 
-/// Goes to and fro between spectra that are right in the middle half of the band and amplify nowhere, and what so many
-/// taps can do.
+/// Adds the least that makes the taps exact at the centre wavelength, where lasers run.
+void MeetCentre(std::span<ScatteringElement> taps, std::span<const ScatteringElement> spectra, double largest) {
+    constexpr double kNoticeable = 1e-5;  // less is not worth the time of taps that would otherwise be 0
+    for (std::size_t e = 0; e < taps.size(); ++e) {
+        Complex missing = spectra[e].values[spectra[e].values.size() / 2];
+        for (const Complex& tap : taps[e].values) missing -= tap;
+        if (std::abs(missing) <= kNoticeable * largest) continue;
+        for (Complex& tap : taps[e].values) tap += missing / double(taps[e].values.size());
+    }
+}
+
+/// Goes to and fro between spectra that amplify nowhere, which in the first rounds are also right in the middle half of
+/// the band, and what so many taps can do.
 Elements Reconcile(Elements taps, std::span<const ScatteringElement> spectra, double largest) {
-    constexpr int kRounds = 50;
+    constexpr int kRounds = 50, kRoundsWithMiddle = 25;
     constexpr std::size_t kFiner = 8;  // than the grid of the taps
     const std::size_t firLength = taps.front().values.size(), size = kFiner * firLength;
     const std::size_t stride = spectra.front().values.size() / size;
@@ -114,25 +125,46 @@ Elements Reconcile(Elements taps, std::span<const ScatteringElement> spectra, do
         for (ScatteringElement& each : taps) each.values = ResponseOf(each.values, size);
         LimitGain(taps, largest);
         for (std::size_t e = 0; e < taps.size(); ++e) {
-            for (std::size_t j = size / 4; j < size * 3 / 4; ++j) taps[e].values[j] = spectra[e].values[j * stride];
+            for (std::size_t j = size / 4; j < size * 3 / 4 && round < kRoundsWithMiddle; ++j)
+                taps[e].values[j] = spectra[e].values[j * stride];
             taps[e].values = ImpulseResponse(std::move(taps[e].values));
             taps[e].values.resize(firLength);
         }
+        MeetCentre(taps, spectra, largest);
     }
     return taps;
+}
+
+/// What they still amplify is taken from them at all frequencies.
+void ScaleDown(std::span<ScatteringElement> taps, double largest) {
+    const double gain = std::max(LargestGainOfTaps(taps) / largest, 1.0);
+    for (ScatteringElement& each : taps)
+        for (Complex& tap : each.values) tap /= gain;
+}
+
+/// At each frequency, of light in all inputs together.
+std::vector<double> PowerGains(std::span<const ScatteringElement> spectra) {
+    jacobi::Matrix matrix = EmptyMatrix(spectra), unused(matrix.size());
+    std::vector<double> gains;
+    for (std::size_t j = 0; j < spectra.front().values.size(); ++j) {
+        TakeMatrix(spectra, j, matrix);
+        jacobi::MakeOrthogonal(matrix, unused);
+        gains.push_back(SquareOf(std::ranges::max(matrix, {}, SquareOf)));
+    }
+    return gains;
+}
+
+/// How high a curve rises about its middle one of three points.
+double Crest(double before, double here, double after) {
+    const double bend = 2 * here - before - after;
+    if (here < std::max(before, after) || !(bend > 0)) return here;
+    return here + (after - before) * (after - before) / (8 * bend);
 }
 
 }  // namespace
 
 double LargestGain(std::span<const ScatteringElement> spectra) {
-    jacobi::Matrix matrix = EmptyMatrix(spectra), unused(matrix.size());
-    double largest = 0;
-    for (std::size_t j = 0; j < spectra.front().values.size(); ++j) {
-        TakeMatrix(spectra, j, matrix);
-        jacobi::MakeOrthogonal(matrix, unused);
-        for (const Values& column : matrix) largest = std::max(largest, SquareOf(column));
-    }
-    return std::sqrt(largest);
+    return std::sqrt(std::ranges::max(PowerGains(spectra)));
 }
 
 void WarnOfGain(const char* name, double largestGain) {
@@ -146,7 +178,11 @@ double LargestGainOfTaps(std::span<const ScatteringElement> taps) {
     Elements spectra(taps.begin(), taps.end());
     for (ScatteringElement& each : spectra)
         each.values = ResponseOf(each.values, FineGridSize(static_cast<int>(each.values.size())));
-    return LargestGain(spectra);
+    const std::vector<double> gains = PowerGains(spectra);
+    double largest = 0;
+    for (std::size_t j = 0; j < gains.size(); ++j)
+        largest = std::max(largest, Crest(gains[(j ? j : gains.size()) - 1], gains[j], gains[(j + 1) % gains.size()]));
+    return std::sqrt(largest);
 }
 
 int FineGridSize(int firLength) {
@@ -155,19 +191,13 @@ int FineGridSize(int firLength) {
 }
 
 Elements FitWithoutGain(Elements spectra, int firLength, double largest) {
-    constexpr double kSlight = 1.001;
+    constexpr double kSlight = 1.005;
     LimitGain(spectra, largest);  // between the given points, and beyond the last one, they may swing a little
     Elements taps = FitChannels(spectra, firLength);
-    double gain = LargestGainOfTaps(taps) / largest;
-    if (gain > kSlight) {
-        Elements reconciled = Reconcile(taps, spectra, largest);
-        const double less = LargestGainOfTaps(reconciled) / largest;
-        if (less < gain) {
-            taps = std::move(reconciled);
-            gain = less;
-        }
-    }
-    for (ScatteringElement& each : taps)
-        for (Complex& tap : each.values) tap /= std::max(gain, 1.0);
+    MeetCentre(taps, spectra, largest);
+    if (LargestGainOfTaps(taps) > kSlight * largest) taps = Reconcile(std::move(taps), spectra, largest);
+    ScaleDown(taps, largest);
+    MeetCentre(taps, spectra, largest);
+    ScaleDown(taps, largest);
     return taps;
 }

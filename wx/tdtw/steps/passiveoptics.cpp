@@ -1,5 +1,6 @@
 // The sections in which the two directions do not meet: delay lines with something at their ends, and filters.
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
