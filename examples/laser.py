@@ -23,7 +23,7 @@ trelion.run(f"""
     Ref& f = d.addfacet(1,2,0); f.reflcoeffte={REFLECTION}; Ref& f = d.addfacet(1,6,0); f.reflcoeffte={REFLECTION}
     d.addlink(1,2,2,1,1); d.addlink(1,1,2,3,1)
     Ref& i = d.addcurrdrive(1,1,1); i.enablecurrinst=1
-    Ref& r = i.elecsig.insert(RAMP,1); r.tw=41; r.usef1=1; r.f1=0; r.f2=61.5
+    Ref& r = i.elecsig.insert(RAMP,1); r.tw=40; r.usef1=1; r.f1=0; r.f2=60
     Ref& o = d.addmonitor(1,3,2); Ref& w = o.instrumentlist.insert(facetP,1); w.responsetime=0.02; w.preplot=1
     t.totaltime=40; t.run()
     Ref& q = t.rundata.lifit; q.currinstidx=1; q.powrinstidx=2; q.runfit()""")

@@ -89,18 +89,26 @@ TEST(Signals, TheLastStepOfARunReadsTheEndOfASignalThatEndsWithIt) {
 
 TEST(Signals, AFilterGoesOnWhereAnEarlierRunHasLeftIt) {
     RunRandom random;
-    TDsignal earlier, later, other;
-    Fill(earlier, "ramp 1 0 0\nramp 9 8 8", 2);
-    Fill(later, "ramp 1 5 5", 2);
-    Fill(other, "ramp 1 5 5", 2);
-    other.srctype = kVoltageSource;
-    for (TDsignal* signal : {&earlier, &later, &other}) signal->prepare(random);
-    for (const double t : {0, 1, 3}) earlier.getValue(t);
-    for (TDsignal* signal : {&later, &other}) signal->GoOnFrom(earlier.GetCarriedLine());
-    const double reached = 8 * (1 - std::exp(-1));
-    EXPECT_NEAR(later.getValue(0), reached, 1e-12);
-    EXPECT_NEAR(later.getValue(2), 5 + (reached - 5) * std::exp(-1), 1e-12);
-    EXPECT_EQ(other.getValue(0), 5) << "no volts from mA";
+    KTString carried;
+    for (const char* earlier : {"ramp 1 0 0", "ramp 1 0 0\nramp 9 8 8"}) {  // of two drives that share a name
+        TDsignal signal;
+        Fill(signal, earlier, 2);
+        signal.prepare(random);
+        for (const double t : {0, 1, 3}) signal.getValue(t);
+        carried += signal.GetCarriedLines();
+    }
+    const auto later = [&](SourceType type) {
+        TDsignal signal;
+        Fill(signal, "ramp 1 5 5", 2);
+        signal.srctype = type;
+        signal.prepare(random);
+        signal.GoOnFrom(carried);
+        return std::vector{signal.getValue(0), signal.getValue(2)};
+    };
+    const double kept = std::exp(-1), reached = 8 * (1 - kept);
+    EXPECT_THAT(later(kVoltageSource), Near({5, 5})) << "no volts from mA";
+    EXPECT_THAT(later(kCurrentSource), Near({0, 5 * (1 - kept)}));
+    EXPECT_THAT(later(kCurrentSource), Near({reached, 5 + (reached - 5) * kept}));
 }
 
 TEST(Signals, AChirpedSineEndsAtItsSecondPeriod) {

@@ -245,13 +245,14 @@ bool TDCalculator::CheckZStepRefSection() {
 
 void TDCalculator::SaveDeviceState(const char* fileName) {
     if (!engineDevice_) return error.set("save failed - device not found");
-    KTString& carried = engineDevice_->curState.carried = "";
+    KTString carried;
     const auto note = [&](const auto& members) {
-        for (RunMember* member : members) carried += member->GetCarriedLine();
+        for (RunMember* member : members) carried += member->GetCarriedLines();
     };
     note(settings.signals);
     note(settings.optoSignals);
     note(settings.instruments);
+    engineDevice_->curState.carried = carried;
 
     const WorkingFolderScope folder(GetProjectFolder());
     SaveDeviceStateFile(fileName, *engineDevice_);

@@ -125,9 +125,10 @@ void TDRunData::AllocRunArrays(const TDist& settings) {
 }
 
 void TDRunData::StartInstruments(const CLDevice& device, const TDist& settings) {
+    KTString carried = device.curState.carried;
     for (Instrument* instrument : settings.instruments) {
         instrument->prepare(device, *this, graphPoints);
-        instrument->GoOnFrom(device.curState.carried);
+        instrument->GoOnFrom(carried);
     }
     graphRecords = 0;
     graphStep_ = settings.graphstep;

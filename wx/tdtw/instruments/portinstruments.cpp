@@ -133,7 +133,7 @@ bool FacetPInstrument::Start(const CLDevice& device, const TDRunData& run) {
 
 std::vector<double*> FacetPInstrument::GetCarriedValues() {
     if (!selective_) return {&power_};
-    auto& parts = reinterpret_cast<double(&)[2]>(field_);
+    auto* parts = reinterpret_cast<double*>(&field_);  // the real and the imaginary one
     return {&parts[0], &parts[1]};
 }
 

@@ -89,11 +89,14 @@ void OptoSignal::prepare(RunRandom& runRandom, double endOfRun) {
     power_ = offset_ = phase_ = time_ = 0;
 }
 
-std::vector<double*> OptoSignal::GetCarriedValues() {
-    std::vector<double*> values{&phase_};
-    for (TDsignal* signal : {&powerSignal, &lambdaSignal})
-        if (double* output = signal->GetFilterOutput()) values.push_back(output);
-    return values;
+KTString OptoSignal::GetCarriedLines() {
+    return RunMember::GetCarriedLines() + powerSignal.GetCarriedLines() + lambdaSignal.GetCarriedLines();
+}
+
+void OptoSignal::GoOnFrom(KTString& carriedLines) {
+    RunMember::GoOnFrom(carriedLines);
+    powerSignal.GoOnFrom(carriedLines);
+    lambdaSignal.GoOnFrom(carriedLines);
 }
 
 std::complex<double> OptoSignal::GetFieldAmplitude(double t) {

@@ -27,6 +27,8 @@ public:
     void Write(TextBlock& block) const;
 
     void prepare(RunRandom& runRandom, double endOfRun = std::numeric_limits<double>::infinity());
+    KTString GetCarriedLines() override;
+    void GoOnFrom(KTString& carriedLines) override;
     /// In the root of W, at t in ns. Times grow from 0, as for a TDsignal.
     std::complex<double> GetFieldAmplitude(double t);
     /// Those of the last evaluation, in W and nm.
@@ -39,7 +41,7 @@ public:
     int modeIndex = 0;                         ///< the mode of its port that it feeds, from 1; set by the launcher
 
 protected:
-    std::vector<double*> GetCarriedValues() override;
+    std::vector<double*> GetCarriedValues() override { return {&phase_}; }
     void OnPublish() override;
 
 private:

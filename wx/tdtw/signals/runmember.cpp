@@ -1,7 +1,5 @@
 #include "wx/tdtw/signals/runmember.h"
 
-#include <algorithm>
-
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 #include "editor/objects/ktappobject.h"
@@ -34,24 +32,25 @@ const char* RunMember::OwnerText() const {
 }
 
 KTString RunMember::CarriedHead() const {
-    return "\n" + ktRecordField::Text(KTString(OwnerText())) + " " + GetCarriedName() + ":";
+    return ktRecordField::Text(KTString(OwnerText())) + " " + GetCarriedName() + ":";
 }
 
-KTString RunMember::GetCarriedLine() {
+KTString RunMember::GetCarriedLines() {
     const std::vector<double*> values = GetCarriedValues();
-    if (std::ranges::all_of(values, [](const double* value) { return *value == 0; })) return "";
+    if (values.empty()) return "";
     KTString line = CarriedHead();
     for (const double* value : values) line += " " + LosslessText(*value, "%.9g");
-    return line;
+    return line + "\n";
 }
 
-void RunMember::GoOnFrom(const KTString& carriedLines) {
-    const std::string_view lines = carriedLines.View();
+void RunMember::GoOnFrom(KTString& carriedLines) {
     const KTString head = CarriedHead();
-    const std::size_t place = lines.find(head.View());
-    if (place == lines.npos) return;
-    KTString numbers = lines.substr(place + head.Length());
-    for (double* value : GetCarriedValues()) ktRecordField::Take(*value, numbers);
+    const int start = carriedLines.Index(head);
+    if (start < 0) return;
+    const int numbers = start + head.Length(), end = carriedLines.Index('\n', numbers);
+    KTString line = carriedLines.View().substr(numbers, end - numbers);
+    carriedLines.Del(start, end + 1 - start);
+    for (double* value : GetCarriedValues()) ktRecordField::Take(*value, line);
 }
 
 void RunListBase::Enrol(RunMember& member) {

@@ -31,10 +31,10 @@ public:
     ktNameSpace* GetNameSpace() override { return owner_ ? owner_->GetNameSpace() : nameSpace; }
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
-    /// What it carries from step to step, as a line of a saved state. Empty where that is nothing.
-    KTString GetCarriedLine();
-    /// Takes it up again from these lines, if one of the same name and settings is among them. Only once prepared.
-    void GoOnFrom(const KTString& carriedLines);
+    /// What it carries from step to step, for a saved state.
+    virtual KTString GetCarriedLines();
+    /// Takes it up again and out of these lines, if they hold it under the same name and settings. Only once prepared.
+    virtual void GoOnFrom(KTString& carriedLines);
 
 protected:
     /// An average or a phase, for instance.

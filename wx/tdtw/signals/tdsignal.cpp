@@ -142,7 +142,7 @@ void TDsignal::prepare(RunRandom& runRandom, double endOfRun) {
 }
 
 std::vector<double*> TDsignal::GetCarriedValues() {
-    if (double* output = GetFilterOutput()) return {output};
+    if (double* output = player_.GetFilterOutput()) return {output};
     return {};
 }
 

@@ -52,8 +52,6 @@ public:
             return ValueWithoutPreparation(t);
         return player_.ValueAt(t);
     }
-    /// Where the filter stands; null without one.
-    double* GetFilterOutput() { return player_.GetFilterOutput(); }
     /// What was prepared last. A copy replays the run's signal without disturbing it.
     const SignalPlayer& GetPlayer() const { return player_; }
 

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <map>
 #include <string>
 
 #include "common/errors/kterror.h"
@@ -81,6 +82,7 @@ public:
     void Values(auto&... values) { (Require(std::isfinite(std::abs(values = Free(values)))), ...); }
     void Require(bool holds) { good_ = good_ && holds; }
     bool IsGood() const { return good_; }
+    bool IsAtEnd() const { return rest_.empty(); }
 
 private:
     std::string_view rest_;
@@ -255,18 +257,20 @@ std::string_view ReadFileHeader(Reader& file, const DeviceState& state) {
 // Behind the two time levels stand parts that older files lack, and older programs do not look for.
 
 void AddPart(Writer& file, std::string_view tag, std::string_view bytes) {
+    if (bytes.empty()) return;
     file.Tag(tag);
-    file.Free(bytes.size());
+    file.Free(static_cast<std::uint64_t>(bytes.size()));
     file.bytes += bytes;
 }
 
-/// Empty without one.
-std::string_view FindPart(Reader rest, std::string_view tag) {
-    while (rest.IsGood()) {
-        const std::string_view found = rest.Tag(tag), part = rest.Take(rest.Free(std::size_t()));
-        if (found == tag) return part;
+/// All that are left, by their tags.
+std::map<std::string_view, std::string_view> ReadParts(Reader& file) {
+    std::map<std::string_view, std::string_view> parts;
+    while (file.IsGood() && !file.IsAtEnd()) {
+        const std::string_view tag = file.Tag({});
+        parts[tag] = file.Take(file.Free(std::uint64_t()));
     }
-    return {};
+    return parts;
 }
 
 void TransferParabolicFilters(auto& file, const CLDevice& device, DeviceState& state) {
@@ -297,11 +301,10 @@ void StartParabolicFilters(const CLDevice& device, DeviceState& state) {
 }
 
 /// A file may lack them, or have those of other materials.
-void ReadParabolicFilters(Reader& file, const CLDevice& device, DeviceState& state) {
+void ReadParabolicFilters(Reader& file, std::string_view part, const CLDevice& device, DeviceState& state) {
     StartParabolicFilters(device, state);
     Writer expected;
     TransferParabolicFilters(expected, device, state);
-    const std::string_view part = FindPart(file, kGainFilterPart);
     if (part.size() != expected.bytes.size()) return;
     Reader filters(part);
     TransferParabolicFilters(filters, device, state);
@@ -370,14 +373,15 @@ bool LoadDeviceStateFile(const char* name, CLDevice& device) {
     DeviceState current = device.curState, previous = device.curState;
     KTString misfit = TransferState(file, device, current, singleMode);
     misfit += TransferState(file, device, previous, singleMode);
-    ReadParabolicFilters(file, device, current);
+    auto parts = ReadParts(file);
+    ReadParabolicFilters(file, parts[kGainFilterPart], device, current);
     if (!file.IsGood()) {
         error.set("DeviceState \"%s\" invalid or corrupt", name);
         if (!misfit.Empty()) error.set(": it does not fit \"%s\"", misfit.Chars());
         return false;
     }
     TakePreviousLevel(current, previous);
-    current.carried = FindPart(file, kCarriedPart);
+    current.carried = parts[kCarriedPart];
     device.curState = current;
     return true;
 }
