@@ -1,4 +1,6 @@
+#include <regex>
 #include <set>
+#include <sstream>
 
 #include "circuit.h"
 #include "circuit/elements/vqattachment.h"
@@ -120,13 +122,23 @@ TEST_F(WholeCircuit, IsSavedAndOpenedWithoutLoss) {
 
 using SavedProject = ScriptedProject;
 
-/// A file with a block of nearly every type, which stays as it was saved: what is written today would not tell that a
-/// raised version shuts out the files of before.
-TEST_F(SavedProject, OfTheFirstReleaseStillOpens) {
+/// A file with a block of nearly every type and hardly a default value, which stays as it was saved: what is written
+/// today would not tell that a raised version shuts out the files of before, or misreads them.
+TEST_F(SavedProject, OfTheFirstReleaseStillOpensWithAllItsValues) {
     std::filesystem::copy_file(SourceFolder() / "tests/circuits/data/saved-by-1.0.prj", folder.File("p.prj"));
+    const std::string text = folder.Read("p.prj");
     Open();
     EXPECT_EQ(lines.warnings, "");
-    EXPECT_EQ(Number("p.numsubnodes()"), 8);
+
+    // A newer format may add lines, and values at the end of a line.
+    static const std::regex kVersionOrComment("\\(\\d+\\.\\d+\\)>.*|\\s*//.*");
+    std::istringstream first(text.substr(text.find("\nend\n") + 5)), today(Saved());
+    for (std::string line, candidate; std::getline(first, line);) {
+        const std::string values = std::regex_replace(line, kVersionOrComment, "");
+        while (std::getline(today, candidate) && !candidate.starts_with(values)) {
+        }
+        ASSERT_TRUE(today) << "lost: " << line;
+    }
 }
 
 TEST_F(WholeCircuit, IsPastedIntoAnotherCircuitWithoutLossAlsoWhenTheFirstIsGone) {

@@ -44,11 +44,11 @@ void ChangeAllMembers(KTObject& object, int& counter) {
                 if (member.getObject()) ChangeAllMembers(*member.getObject(), counter);
                 break;
             case kTypeBool: member.SetVal(!*static_cast<bool*>(member.getScalarPtr())); break;
-            case kTypeInt:  // mostly codes from 1 on
-                member.SetVal(member.getName() == "numdimensions"              ? 3
-                              : *static_cast<int*>(member.getScalarPtr()) == 1 ? 2
-                                                                               : 1);
+            case kTypeInt: {  // mostly codes from 1 on
+                const int other = *static_cast<int*>(member.getScalarPtr()) == 1 ? 2 : 1;
+                member.SetVal(member.getName() == "numdimensions" ? 3 : other);
                 break;
+            }
             case kTypeDouble: member.SetVal(fraction.Chars()); break;
             case kTypeDoubleParameter: member.SetVal(counter % 2 ? fraction : fraction + "*w/2"); break;
             case kTypeIntParameter: member.SetVal("w"); break;

@@ -111,7 +111,7 @@ TEST_F(Launcher, MoreModesThanTheMemoryHoldsAreRefused) {
                     HasSubstr("too many modes"));
 }
 
-TEST_F(Launcher, AnyPublishedFormulaOfASectionWithoutAValueIsRefused) {
+TEST_F(Launcher, AnyFormulaWithoutAValueThatASectionUsesIsRefused) {
     int numFormulas = 0;
     for (const char* kind : kElementKinds) {
         Do(ktFormat("Ref& e = d.add%s(1,0,0)", kind).Str());
@@ -123,10 +123,14 @@ TEST_F(Launcher, AnyPublishedFormulaOfASectionWithoutAValueIsRefused) {
         for (const KTCommandElt& member : members) {
             const std::string name = member.getName().Str();
             if (!member.IsKindOf(kTypeDoubleParameter) && !member.IsKindOf(kTypeIntParameter)) continue;
-            if (name.starts_with("nummodest") && guided && !guided->IsDefinedByWaveguide()) continue;  // unused
             Do("e." + name + "=\"2*nothing\"");
-            EXPECT_FALSE(MakeEngineSection(*section)) << kind << "." << name;
-            EXPECT_THAT(TakeError(), testing::StartsWith(name + " of \"")) << kind;
+            const bool made = MakeEngineSection(*section) != nullptr;
+            if (guided && !guided->IsDefinedByWaveguide() && name.starts_with("nummodest")) {
+                EXPECT_TRUE(made) << kind << " does not use " << name << TakeError();
+            } else {
+                EXPECT_FALSE(made) << kind << "." << name;
+                EXPECT_THAT(TakeError(), testing::StartsWith(name + " of \"")) << kind;
+            }
             Do("e." + name + "=1");
             ++numFormulas;
         }
