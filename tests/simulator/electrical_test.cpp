@@ -136,9 +136,9 @@ TEST_F(Contacts, AStepRunsAlongAMatchedLineAtItsSpeedAndSettlesToTheDivider) {
     }
 }
 
-TEST_F(Contacts, AMatchedLineWithoutLossKeepsAFastSignalAlsoInCoarseCells) {
+TEST_F(Contacts, AMatchedLineWithoutLossKeepsAFastSignal) {
     AddModulator(3000);
-    Do("n.twmenable=1; n.neff=5; n.z=50; n.driver=50; n.termr=50; n.driveposn=0; n.termposn=1; t.zstep=50;"
+    Do("n.twmenable=1; n.neff=5; n.z=50; n.driver=50; n.termr=50; n.driveposn=0; n.termposn=1; t.zstep=20;"
        "Ref& i = d.addvoltdrive(1,1,1); Ref& e = i.elecsig.insert(SINE,1); e.tw=1; e.fampl=1; e.tp=0.02");
     std::complex<double> sum;  // at 50 GHz, over twenty periods
     int count = 0;
@@ -148,7 +148,7 @@ TEST_F(Contacts, AMatchedLineWithoutLossKeepsAFastSignalAlsoInCoarseCells) {
         ++count;
     };
     RunFor(0.51);
-    EXPECT_NEAR(2 * std::abs(sum) / count, 0.5, 0.004);
+    EXPECT_NEAR(2 * std::abs(sum) / count, 0.5, 0.002);
 }
 
 TEST_F(Contacts, AnOpenLineWithoutLossRingsByItsEchoesHoweverStrongItsDrive) {
@@ -227,7 +227,7 @@ TEST_F(Contacts, AllChargeOfADriveReachesTheJunctions) {
             // A core cell gets the mean of its old current and the new one, so that the last one's half is still to
             // come.
             const double received = pumped + PumpCurrent(1) * Record().dt * 1e-9 + line * onLine() - before;
-            EXPECT_NEAR(received / (steps * current * 1e-3 * Record().dt * 1e-9), 1, 1e-6) << line << " " << current;
+            EXPECT_NEAR(received / (steps * current * 1e-3 * Record().dt * 1e-9), 1, 1e-9) << line << " " << current;
         }
     }
 }

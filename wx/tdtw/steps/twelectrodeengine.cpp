@@ -14,7 +14,7 @@ double ShareOfNew(double stepsPerTime) {
 }
 
 /// Of a cell's charge, in a step. Waves of two cells lose 16 times that, and would grow if that were more than 2.
-constexpr double kDamping = 0.002;
+constexpr double kDamping = 0.005;
 
 }  // namespace
 

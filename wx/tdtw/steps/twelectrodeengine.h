@@ -10,7 +10,7 @@ enum class DriveMode { voltage, current, none };
 /// drive's voltage or current; the engine fills in the rest.
 ///
 /// Waves as short as a few cells are damped, which a sudden change would else leave behind for long. One of 50 GHz
-/// loses 0.002 % over 1 mm in cells of 10 um, and 0.2 % in cells of 50 um.
+/// loses 0.003 % over 1 mm in cells of 10 um, and 0.3 % in cells of 50 um.
 class TWElectrodeEngine {
 public:
     /// The step is in seconds. The electrode must outlive the engine, and not change.
