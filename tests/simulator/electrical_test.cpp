@@ -1,5 +1,6 @@
 // Contacts, wires and travelling-wave electrodes, and the modulators and detectors under them.
 
+#include <numbers>
 #include <numeric>
 
 #include "circuit/sections/vqmodulators.h"
@@ -135,6 +136,21 @@ TEST_F(Contacts, AStepRunsAlongAMatchedLineAtItsSpeedAndSettlesToTheDivider) {
     }
 }
 
+TEST_F(Contacts, AMatchedLineWithoutLossKeepsAFastSignal) {
+    AddModulator(3000);
+    Do("n.twmenable=1; n.neff=5; n.z=50; n.driver=50; n.termr=50; n.driveposn=0; n.termposn=1; t.zstep=20;"
+       "Ref& i = d.addvoltdrive(1,1,1); Ref& e = i.elecsig.insert(SINE,1); e.tw=1; e.fampl=1; e.tp=0.02");
+    std::complex<double> sum;  // at 50 GHz, over twenty periods
+    int count = 0;
+    Record().progressCallback = [&] {
+        if (Record().t <= 0.1 || Record().t > 0.5) return;
+        sum += std::polar(Electrode().nodeVoltage.back(), -2 * std::numbers::pi * Record().t / 0.02);
+        ++count;
+    };
+    RunFor(0.51);
+    EXPECT_NEAR(2 * std::abs(sum) / count, 0.5, 0.002);
+}
+
 TEST_F(Contacts, AnOpenLineWithoutLossRingsByItsEchoesHoweverStrongItsDrive) {
     AddModulator(200);
     Do("n.twmenable=1; n.neff=5; n.z=50; n.driveposn=0; t.zstep=2;"
@@ -179,11 +195,12 @@ TEST_F(Contacts, ADriveWithoutResistanceHoldsItsLineFromTheFirstStep) {
     EXPECT_NEAR(currentWith(1e-3), current, 0.02 * current);
 }
 
-TEST_F(Contacts, ALineHandsAllChargeOfItsDriveToItsJunctions) {
+TEST_F(Contacts, AllChargeOfADriveReachesTheJunctions) {
     AddBuriedGuide();
     AddGainSection(100, 4);
-    Do("Ref& n = s.contacts[1]; n.twmenable=1; n.driver=0.01");
-    AddDrive("curr", 1, 20);
+    AddDrive("curr", 1, 0);
+    Do("Ref& n = s.contacts[1]; n.driver=0.01; Ref& o = d.addoptosource(1,1,1);"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=1000");
     Silence();
     const auto onLine = [&] {
         double charge = 0;
@@ -191,17 +208,28 @@ TEST_F(Contacts, ALineHandsAllChargeOfItsDriveToItsJunctions) {
             charge += cell.capacitance * Electrode().GetCellVoltage(i++);
         return charge;
     };
-    double steps = -1, before = 0, pumped = 0;
-    Record().progressCallback = [&] {
-        if (Record().t <= 0) return;
-        if (++steps == 0) before = PumpCurrent(1) * Record().dt * 1e-9 + onLine();
-        if (steps > 0) pumped += PumpCurrent(1) * Record().dt * 1e-9;
+    struct Case {
+        double current, light;  // mA, mW
     };
-    RunFor(0.02);
-    Record().progressCallback = nullptr;
-    // A core cell gets the mean of its old current and the new one, so that the last one's half is still to come.
-    const double received = pumped + PumpCurrent(1) * Record().dt * 1e-9 + onLine() - before;
-    EXPECT_NEAR(received / (steps * 0.02 * Record().dt * 1e-9), 1, 1e-9);
+    for (const int line : {0, 1}) {
+        // The last two leave the junctions nearly empty.
+        for (const auto& [current, light] : {Case{20, 0}, Case{-1, 5}, Case{1e-3, 0}, Case{-4.5, 5}}) {
+            double steps = -1, before = 0, pumped = 0;
+            Record().progressCallback = [&] {
+                if (Record().t <= 0) return;
+                const double charge = PumpCurrent(1) * Record().dt * 1e-9;
+                if (++steps == 0) before = charge + line * onLine();
+                if (steps > 0) pumped += charge;
+            };
+            Set(ktFormat("n.twmenable=%d; i.elecsig.sigeltlist[1].f2=%g; e.f2=%g", line, current, light));
+            RunFor(0.05);
+            Record().progressCallback = nullptr;
+            // A core cell gets the mean of its old current and the new one, so that the last one's half is still to
+            // come.
+            const double received = pumped + PumpCurrent(1) * Record().dt * 1e-9 + line * onLine() - before;
+            EXPECT_NEAR(received / (steps * current * 1e-3 * Record().dt * 1e-9), 1, 1e-9) << line << " " << current;
+        }
+    }
 }
 
 TEST_F(Contacts, WhatDoesNothingIsNamed) {
@@ -391,6 +419,14 @@ TEST_F(AbsorptionModulator, TransmitsWhatItsShiftedLineLeaves) {
         const double loss = cells.confinement[0] * absorption + cells.crossSection->modes[0].alpha;
         EXPECT_NEAR(Power(1, 2) / 0.01, std::exp(-loss * 100), 2e-3) << voltage;
     }
+}
+
+TEST_F(AbsorptionModulator, IsClearAsSoonAsItsAbsorptionVanishes) {
+    Do("n.driver=25; Ref& e = i.elecsig.sigeltlist[1]; e.usef1=1; e.f1=2; e.f2=2;"
+       "Ref& e = i.elecsig.insert(RAMP,1); e.tw=0.05; e.f2=-2");
+    RunFor(0.08);
+    const double loss = Device().stateDscrs[0].zEltDscrs[0].crossSection->modes[0].alpha;
+    EXPECT_NEAR(Power(1, 2) / 0.01, std::exp(-loss * 100), 1e-3);
 }
 
 TEST_F(AbsorptionModulator, SaysWhereItsContactIsWhenItsLineLeavesTheBand) {

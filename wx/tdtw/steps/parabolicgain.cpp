@@ -9,6 +9,7 @@ namespace {
 
 constexpr double kLargestGainPerCell = 4;                  // g dz; beyond it the filter is unstable
 constexpr double kLargestPeakPhase = 0.66 * physics::kPi;  // per step
+constexpr double kNoGain = 1e-6;                           // g dz
 
 class ParabolicGainOptics : public ActiveOptics {
 public:
@@ -70,7 +71,9 @@ public:
         if (!(gain <= kLargestGainPerCell)) [[unlikely]]
             return RefuseGain(site, gain);
 
-        const double width = FilterWidth(shape, compressed);
+        // Where the voltage takes a modulator's line away, its width goes too. At 1 the filter has no memory.
+        const bool isClear = isModulator_ && std::abs(gain) < kNoGain;
+        const double width = isClear ? 1 : FilterWidth(shape, compressed);
         // The index follows the carriers, so it knows nothing of the compression.
         lines_[site.z] = {LineFilter(gain / 4, width, centre_), width, centre_,
                           mode.linewidthFactor * modalPeak * length / 2};

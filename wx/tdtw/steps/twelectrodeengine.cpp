@@ -7,12 +7,14 @@ namespace {
 /// In ohm. A source with less holds its node at its voltage.
 constexpr double kIdealSource = 1e-50;
 
-/// How much the new voltage of a node counts for what flows through its conductances; `decay` is the step over their
-/// time constant. The mean of old and new, unless that would overshoot: a node that follows at once would ring from
-/// step to step.
-double ShareOfNew(double decay) {
-    return decay > 2 ? 1 - 1 / decay : 0.5;
+/// How much the new value counts in a step of dx/dt = -x / t, for a step / t. The mean of old and new, until that would
+/// turn x over: one that follows at once would ring from step to step.
+double ShareOfNew(double stepsPerTime) {
+    return stepsPerTime > 2 ? 1 - 1 / stepsPerTime : 0.5;
 }
+
+/// Of a cell's charge, in a step. Waves of two cells lose 16 times that, and would grow if that were more than 2.
+constexpr double kDamping = 0.005;
 
 }  // namespace
 
@@ -29,14 +31,17 @@ TWElectrodeEngine::TWElectrodeEngine(const TWElectrode& electrode, DriveMode dri
         row.load = row.shunt = 1 / cell.shuntResistance;
         if (i == 0 && !IsFedThroughFirstCell()) continue;  // an open end
 
-        const double p = step / cell.inductance;
-        row.keep = 1 / (1 + p * (cell.resistance + (i == 0 ? electrode.driveResistance : 0)));
-        row.push = p * row.keep;
+        const double p = step / (2 * cell.inductance);
+        const double h = 2 * p * (cell.resistance + (i == 0 ? electrode.driveResistance : 0)), share = ShareOfNew(h);
+        row.push = p / (1 + share * h);
+        row.keep = (1 - (1 - share) * h) / (1 + share * h);
     }
     if (drive == DriveMode::voltage && !IsFedThroughFirstCell())
         driveConductance_ = 1 / std::max(electrode.driveResistance, kIdealSource);
     rows_[driveRow_].load += driveConductance_;
     rows_[electrode.termCell].load += 1 / electrode.termResistance;
+    const auto byCapacitance = [](const auto& a, const auto& b) { return a.capacitance < b.capacitance; };
+    damping_ = kDamping * std::ranges::min(electrode.cells, byCapacitance).capacitance / step;
     for (Row& row : rows_) {
         const double share = ShareOfNew(2 * row.voltsPerAmpere * row.load);
         row.weightOfNew = 2 * share;
@@ -94,8 +99,8 @@ void TWElectrodeEngine::SolveWithoutWires(const TWElectrodeState& before, TWElec
     const double* oldI = before.branchCurrent.data();
 
     const bool fedAtEnd = IsFedThroughFirstCell();
-    for (int i = 0; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i];
-    currents_[0] += rows_[0].push * now.driveVoltage;
+    currents_[0] = rows_[0].keep * oldI[0] + rows_[0].push * (before.driveVoltage + now.driveVoltage - oldV[0]);
+    for (int i = 1; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i] + rows_[i].push * (oldV[i - 1] - oldV[i]);
 
     // C dV/dt = the currents into the node, old and new; all that is known of them goes to the right-hand side.
     for (int i = 0; i < n; ++i) {
@@ -110,7 +115,21 @@ void TWElectrodeEngine::SolveWithoutWires(const TWElectrodeState& before, TWElec
     const Row& driven = rows_[driveRow_];
     V[driveRow_] +=
         driven.voltsPerAmpere * (driven.weightOfOld * DriveSource(before) + driven.weightOfNew * DriveSource(now));
+    DampShortWaves(oldV, V);
     SolveTridiagonal(V);
+}
+
+/// Where the voltage bends more at one node than at the next, a little current flows between them.
+void TWElectrodeEngine::DampShortWaves(const double* oldV, double* V) const {
+    const int n = electrode_.GetNumCells();
+    double bend = 0;
+    for (int i = 0; i + 1 < n; ++i) {
+        const double next = i + 2 < n ? oldV[i] - 2 * oldV[i + 1] + oldV[i + 2] : 0;
+        const double current = damping_ * (next - bend);
+        V[i] -= 2 * rows_[i].voltsPerAmpere * current;
+        V[i + 1] += 2 * rows_[i + 1].voltsPerAmpere * current;
+        bend = next;
+    }
 }
 
 void TWElectrodeEngine::FeedWires(TWElectrodeState& now) const {

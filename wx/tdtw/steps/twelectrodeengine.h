@@ -6,12 +6,11 @@
 
 enum class DriveMode { voltage, current, none };
 
-/// Solves a contact as a transmission line. A state brings the junction voltages and the drive's voltage or current;
-/// the engine fills in the rest.
+/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages and the
+/// drive's voltage or current; the engine fills in the rest.
 ///
-/// The nodes take the mean of their old and new currents, and the currents follow the new voltages. That damps waves as
-/// short as a few cells, which a sudden change would else leave behind for long; one of 50 GHz loses 0.5 % over 1 mm in
-/// cells of 10 um.
+/// Waves as short as a few cells are damped, which a sudden change would else leave behind for long. One of 50 GHz
+/// loses 0.003 % over 1 mm in cells of 10 um, and 0.3 % in cells of 50 um.
 class TWElectrodeEngine {
 public:
     /// The step is in seconds. The electrode must outlive the engine, and not change.
@@ -35,7 +34,7 @@ public:
 private:
     /// A cell's equations, and its row of their tridiagonal system after elimination.
     struct Row {
-        double keep = 0, push = 0;  ///< I = keep * I(old) + push * (the new voltage along the cell)
+        double keep = 0, push = 0;  ///< I = keep * I(old) + push * (the voltage along the cell, old + new)
         double voltsPerAmpere = 0;  ///< step / 2C
         double shunt = 0;           ///< conductance to the junction
         double load = 0;            ///< all conductances of the node together
@@ -50,12 +49,14 @@ private:
     double DriveSource(const TWElectrodeState& state) const;
     void Factorise();
     void FindResponses();
+    void DampShortWaves(const double* oldV, double* V) const;
     void SolveTridiagonal(double* voltages) const;
 
     const TWElectrode& electrode_;
     DriveMode drive_;
     int driveRow_;                                ///< of the node on which the drive acts
     double driveConductance_ = 0;                 ///< of a voltage source that hangs on that node
+    double damping_;                              ///< conductance for the bend of the voltage
     std::vector<Row> rows_;                       ///< and a last one of zeros
     std::vector<double> currents_;                ///< the part of each new branch current that the old state decides
     std::vector<std::vector<double>> responses_;  ///< by wire: of the node voltages, to 1 A
