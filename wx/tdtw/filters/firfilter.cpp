@@ -148,6 +148,7 @@ std::vector<Complex> PlainTaps(const GivenElement& element, const FirShape& shap
 std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, double largest, const FirShape& shape,
                                         double timeStep, double lambdaCentre) {
     constexpr double kToleratedGain = 1e-6;
+    constexpr int kSteadyBits = 32;
     std::vector<ScatteringElement> taps;
     for (const GivenElement& each : elements)
         taps.push_back({each.input, each.output, PlainTaps(each, shape, timeStep, lambdaCentre)});
@@ -161,7 +162,8 @@ std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, 
         taps = FitWithoutGain(std::move(spectra), shape.firLength, largest);
     }
     for (ScatteringElement& each : taps)
-        for (Complex& tap : each.values) tap = {SteadyValue(tap.real()), SteadyValue(tap.imag())};
+        for (Complex& tap : each.values)
+            tap = {SteadyValue(tap.real(), kSteadyBits), SteadyValue(tap.imag(), kSteadyBits)};
     return taps;
 }
 
