@@ -243,6 +243,21 @@ INSTANTIATE_TEST_SUITE_P(Kinds, LosslessComponents,
                                          Coupler("LongDetunedCoupler", 6.3, 0.1, 2e-3)),
                          [](const auto& test) { return test.param.name; });
 
+TEST(FirFilter, AHalfWaveInOnePathMakesASplitterOfEqualAmplitudesLossless) {
+    SmatSpectrum splitter;
+    splitter.Alloc(1, 4, 2);
+    for (int port = 1; port <= 4; ++port) splitter.SetPortData(port, port <= 2 ? 1 : 2, 1, 1, "", "");
+    splitter.DefineWavelength(1, kLambda);
+    for (const int s : {1, 2}) splitter.DefineAmplitude(s, 1, std::numbers::sqrt2 / 2, 0);
+    splitter.DefineOptLength(2, kLambda / 2);
+    for (const int in : {1, 2})
+        for (const int out : {3, 4}) splitter.SetSpectrumIndex(in, 1, out, 1, in == 2 && out == 4 ? 2 : 1);
+    splitter.extrapolate = true;
+    FirFilterBank bank;
+    ASSERT_TRUE(bank.Build(splitter, {64}, kDt * 1e9, kLambda)) << TakeError();
+    EXPECT_NEAR(bank.largestGain, 1, 1e-12);
+}
+
 TEST(FirFilter, TailsLeaveAFractionalDelayWithoutRipple) {
     const auto delay = [](double phase) { return std::polar(1.0, -20.5 * phase); };
     const Table table(EvenFrequencies(401, 1), delay);

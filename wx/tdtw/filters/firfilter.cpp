@@ -148,6 +148,7 @@ std::vector<Complex> PlainTaps(const GivenElement& element, const FirShape& shap
 std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, double largest, const FirShape& shape,
                                         double timeStep, double lambdaCentre) {
     constexpr double kToleratedGain = 1e-6;
+    constexpr int kSteadyBits = 32;
     std::vector<ScatteringElement> taps;
     for (const GivenElement& each : elements)
         taps.push_back({each.input, each.output, PlainTaps(each, shape, timeStep, lambdaCentre)});
@@ -161,8 +162,17 @@ std::vector<ScatteringElement> MakeTaps(std::span<const GivenElement> elements, 
         taps = FitWithoutGain(std::move(spectra), shape.firLength, largest);
     }
     for (ScatteringElement& each : taps)
-        for (Complex& tap : each.values) tap = {SteadyValue(tap.real()), SteadyValue(tap.imag())};
+        for (Complex& tap : each.values)
+            tap = {SteadyValue(tap.real(), kSteadyBits), SteadyValue(tap.imag(), kSteadyBits)};
     return taps;
+}
+
+/// With the phase of its optical length, and without what may be extrapolated, which can amplify.
+std::vector<Complex> GivenAmplitudes(const SmatSpectrum& spectrum, int index) {
+    std::vector<Complex> amplitudes;
+    for (auto lambda = spectrum.GetLambdas().begin(); const Complex& value : spectrum.GetSpectrum(index))
+        amplitudes.push_back(value * NearestPolar(1.0, -kTwoPi / *lambda++ * spectrum.GetOptLength(index)));
+    return amplitudes;
 }
 
 /// The elements by the inputs and outputs that they share: light of different groups never meets. Those that pass none
@@ -217,15 +227,14 @@ bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, d
     for (const std::vector<SmatSpectrum::Element>& group : GroupElements(spectrum)) {
         std::map<std::pair<int, int>, int> inputs, outputs;  // by port and mode
         std::vector<GivenElement> elements;
-        std::vector<ScatteringElement> given;  // without what is extrapolated, which may amplify
+        std::vector<ScatteringElement> given;
         for (const SmatSpectrum::Element& each : group) {
             const int index = spectrum.GetSpectrumIndex(each.portIn, each.modeIn, each.portOut, each.modeOut);
             const auto input = inputs.try_emplace({each.portIn, each.modeIn}, std::ssize(inputs)).first;
             const auto output = outputs.try_emplace({each.portOut, each.modeOut}, std::ssize(outputs)).first;
-            const std::span<const Complex> amplitudes = spectrum.GetSpectrum(index);
-            given.push_back({input->second, output->second, {amplitudes.begin(), amplitudes.end()}});
+            given.push_back({input->second, output->second, GivenAmplitudes(spectrum, index)});
             elements.push_back({input->second, output->second, {}, spectrum.GetOptLength(index)});
-            if (!MakeTable(spectrum.GetLambdas(), amplitudes, shape, dt * kSecondsPerNs, lambdaCentre,
+            if (!MakeTable(spectrum.GetLambdas(), spectrum.GetSpectrum(index), shape, dt * kSecondsPerNs, lambdaCentre,
                            spectrum.extrapolate, elements.back().table))
                 return false;
         }

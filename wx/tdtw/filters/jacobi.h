@@ -1,6 +1,7 @@
 #pragma once
 
-// Small complex matrices by Jacobi's method. It has the same digits on every processor, which LAPACK has not.
+// Small complex matrices by Jacobi's method. It has the same digits on every processor, which LAPACK has not: where two
+// singular values are close, their vectors differ by more than what is rounded away afterwards.
 
 #include <complex>
 #include <span>

@@ -89,9 +89,10 @@ Elements FitChannels(std::span<const ScatteringElement> spectra, int firLength) 
 
 /// Takes back what is amplified by more than `largest`.
 void LimitGain(std::span<ScatteringElement> spectra, double largest) {
-    jacobi::Matrix matrix = EmptyMatrix(spectra);
+    jacobi::Matrix matrix = EmptyMatrix(spectra), inputs;
+    const jacobi::Matrix identity = jacobi::Identity(matrix.size());
     for (std::size_t j = 0; j < spectra.front().values.size(); ++j) {
-        jacobi::Matrix inputs = jacobi::Identity(matrix.size());
+        inputs = identity;
         TakeMatrix(spectra, j, matrix);
         jacobi::MakeOrthogonal(matrix, inputs);
         for (std::size_t k = 0; k < matrix.size(); ++k) {
@@ -117,7 +118,7 @@ void MeetCentre(std::span<ScatteringElement> taps, std::span<const ScatteringEle
 /// Goes to and fro between spectra that amplify nowhere, which in the first rounds are also right in the middle half of
 /// the band, and what so many taps can do.
 Elements Reconcile(Elements taps, std::span<const ScatteringElement> spectra, double largest) {
-    constexpr int kRounds = 50, kRoundsWithMiddle = 25;
+    constexpr int kRounds = 100, kRoundsWithMiddle = 50;
     constexpr std::size_t kFiner = 8;  // than the grid of the taps
     const std::size_t firLength = taps.front().values.size(), size = kFiner * firLength;
     const std::size_t stride = spectra.front().values.size() / size;
@@ -186,7 +187,7 @@ double LargestGainOfTaps(std::span<const ScatteringElement> taps) {
 }
 
 int FineGridSize(int firLength) {
-    constexpr unsigned kLeastFiner = 8, kMostFiner = 64, kEnough = 1 << 14;
+    constexpr unsigned kLeastFiner = 16, kMostFiner = 64, kEnough = 1 << 14;
     return firLength * static_cast<int>(std::clamp(std::bit_floor(kEnough / firLength), kLeastFiner, kMostFiner));
 }
 

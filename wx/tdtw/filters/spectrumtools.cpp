@@ -120,7 +120,6 @@ std::vector<Complex> ResponseOf(std::span<const Complex> taps, std::size_t gridS
     return response;
 }
 
-double SteadyValue(double x) {
-    constexpr int kSteadyBits = 40;
-    return std::ldexp(std::round(std::ldexp(x, kSteadyBits)), -kSteadyBits);
+double SteadyValue(double x, int bits) {
+    return std::ldexp(std::round(std::ldexp(x, bits)), -bits);
 }

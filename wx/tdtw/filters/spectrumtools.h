@@ -28,5 +28,6 @@ std::vector<std::complex<double>> ImpulseResponse(std::vector<std::complex<doubl
 /// The inverse of ImpulseResponse. The grid may be finer than the taps define it.
 std::vector<std::complex<double>> ResponseOf(std::span<const std::complex<double>> taps, std::size_t gridSize);
 
-/// To 40 bits behind the point. The further ones of a Fourier transform differ from one processor to the next.
-double SteadyValue(double x);
+/// To so many bits behind the point. The last ones of a Fourier transform differ from one processor to the next, and
+/// the more are rounded away, the more seldom that shows.
+double SteadyValue(double x, int bits);
