@@ -333,4 +333,17 @@ TEST_F(RibWindow, AMaterialThatCannotBeLookedUpKeepsItsName) {
     EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
+TEST_F(RibWindow, IsDrawnAnewWhenTheUserComesBackFromEditingTheMaterialFile) {
+    Do("g.setmaterbase(materials.mat)");
+    frame->RefreshNow();
+    const auto asksForRefresh = [&] {
+        wxActivateEvent comingBack(wxEVT_ACTIVATE, true);
+        frame->ProcessWindowEvent(comingBack);
+        return frame->getNeedRefresh();
+    };
+    EXPECT_FALSE(asksForRefresh());
+    folder.Write("materials.mat", folder.Read("materials.mat") + "// edited\n");
+    EXPECT_TRUE(asksForRefresh());
+}
+
 }  // namespace

@@ -122,11 +122,11 @@ TEST_F(Database, FollowsItsFilesWithinMilliseconds) {
         Write("part.mat", define("P", index));
         ASSERT_EQ(indexOf("P"), index) << "of the same size, and hardly later";
     }
-    const CheckSum sum = database.GetCheckSum();
+    const long date = database.GetFileDate();
     Write("new.mat", define("P", 7));
     std::filesystem::rename(folder.File("new.mat"), folder.File("part.mat"));
     EXPECT_EQ(indexOf("P"), 7);
-    EXPECT_NE(database.GetCheckSum(), sum);
+    EXPECT_NE(database.GetFileDate(), date);
     EXPECT_EQ(database.MaterHandle("P", true), part);
 
     const std::pair<std::string, const char*> losses[] = {

@@ -58,6 +58,31 @@ TEST_F(SectionGuides, ModesKeepTheirOrdinalsWhenEarlierOnesAreSwitchedOff) {
     EXPECT_FALSE(SelectModes(list, 8, 0, selection));
 }
 
+TEST_F(SectionGuides, ModesThatAreSwitchedOffStayOffAtEveryWavelength) {
+    Do("p.addsubnode(ktVariablesNode,V); Ref& x = p.findnode(V); x.addvariable(wl); x.setvariable(wl,1.55)");
+    for (const char* wavelength : {"1.55", "wl"}) {
+        RWGuide& guide = AddCore(std::string("G") + wavelength[0], 0.3);
+        Do(std::string("v.rvp.mintefrac=0; v.rvp.maxnmodes=8; v.svp.lambda=") + wavelength);
+        const auto hasFirst = [&](ModePolarisation polarisation, double lambda) {
+            const WGuide* solved = SolveWaveguideAt(guide, lambda, &cache);
+            EXPECT_TRUE(solved) << TakeError();
+            return solved && FindModeByPolOrdinal(*solved->evlist, polarisation, 1) > 0;
+        };
+        ASSERT_TRUE(hasFirst(kTELike, 1.55));
+        guide.evlist->SetState(FindModeByPolOrdinal(*guide.evlist, kTELike, 1), false);
+        for (const double lambda : {1.3, 1.4, 1.55}) {
+            EXPECT_FALSE(hasFirst(kTELike, lambda)) << wavelength << " at " << lambda;
+            EXPECT_TRUE(hasFirst(kTMLike, lambda)) << wavelength << " at " << lambda;
+        }
+        Do("x.setvariable(wl,1.5)");
+        EXPECT_FALSE(hasFirst(kTELike, 1.5)) << wavelength << " with the formula";
+
+        guide.evlist->SetState(1, true);
+        EXPECT_TRUE(hasFirst(kTELike, 1.3)) << wavelength << " switched on again";
+        Do("x.setvariable(wl,1.55)");
+    }
+}
+
 TEST_F(SectionGuides, TheCacheKeepsWhatRunsUseAndNoticesEveryChange) {
     RWGuide &left = AddCore("L", 0.2), &right = AddCore("R", 0.4);
     WGuide* middle = cache.GetWeighted(left, right, 0.5);

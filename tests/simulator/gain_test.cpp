@@ -4,6 +4,7 @@
 #include "circuit/document/vqdevice.h"
 #include "circuit/sections/vqwgsection.h"
 #include "common/files/ktfiles.h"
+#include "common/materials/materbase.h"
 #include "editor/options/circuitsettings.h"
 #include "simulator.h"
 #include "wx/tdtw/device/clwgsection.h"
@@ -14,6 +15,7 @@
 #include "wx/tdtw/signals/runrandom.h"
 #include "wx/tdtw/steps/activeoptics.h"
 #include "wx/tdtw/steps/noise.h"
+#include "wx/wglib/guides/rwguide.h"
 
 namespace {
 
@@ -55,6 +57,22 @@ protected:
         return current;
     }
 };
+
+TEST_F(Amplifier, APausedRunGoesOnWithTheMaterialsThatItBeganWith) {
+    AddAmplifier(100, 2);
+    AddSteadySource(1, 1, 1);
+    RunFor(0.1);
+    const double power = Power(1, 2);
+
+    TDRunData& run = Record();
+    run.progressCallback = [&] { run.pauseRequested = run.doneStep == 20; };
+    Do("t.run()");
+    ASSERT_EQ(run.doneStep, 20);
+    folder.Write("materials.mat", "<materbase(2.21)>\nBEGIN Well\nRIX_POLYL 1 3\nEND\n");
+    At<RWGuide>("g").materbase->Refresh();
+    At<TDCalculator>("t").Resume();
+    EXPECT_EQ(Power(1, 2), power);
+}
 
 TEST_F(Amplifier, AWeakSignalGrowsAndTurnsByTheMaterialsGain) {
     AddAmplifier(100, 2);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/errors/kterror.h"
+#include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/steps/timestep.h"
 
 namespace {
@@ -142,4 +143,13 @@ std::optional<ZElt> CLDevice::GetZEltStateAt(int section, double zFraction) cons
     if (!HasIndex(stateDscrs, section) || !(zFraction >= 0 && zFraction <= 1)) return {};
     const int steps = stateDscrs[section - 1].GetNumSteps();
     return GetZElt(section, std::min(steps, static_cast<int>(zFraction * steps) + 1));
+}
+
+const Mater& CLDevice::Keep(const Mater& material) {
+    std::unique_ptr<Mater>& copy = materials_[&material];
+    if (!copy) {
+        copy = std::make_unique<Mater>(material.name);
+        copy->Copy(material);
+    }
+    return *copy;
 }

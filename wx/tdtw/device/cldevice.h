@@ -1,6 +1,7 @@
 #pragma once
 
 #include <complex>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -13,6 +14,7 @@
 #include "wx/tdtw/states/devicestate.h"
 
 class IntWGList;
+class Mater;
 class TDCalculator;
 class TdtwLorentzModelDBase;
 class TimeStep;
@@ -50,6 +52,8 @@ public:
     /// Solves the waveguides at the wavelength (um) and picks each section's modes.
     bool SelectModes(double lambda);
     bool Validate();
+    /// A copy that stays as it is when the material's file is edited before the run has ended.
+    const Mater& Keep(const Mater& material);
 
     // Reading the state of a prepared run.
 
@@ -83,4 +87,7 @@ public:
     std::vector<TWElectrode> electrodes;       ///< one for each contact
     DeviceState curState;
     std::unique_ptr<TimeStep> timeStep;
+
+private:
+    std::map<const Mater*, std::unique_ptr<Mater>> materials_;  ///< by what they are copies of
 };

@@ -44,7 +44,7 @@ bool CLTaperSection::Validate() {
 /// Null with the reason in `error`.
 WGuide* CLTaperSection::SolveBlend(double weight, double lambda) {
     WGuide* guide = device->intWGCache->GetWeighted(*lhs.wg, *rhs.wg, weight);
-    if (!guide || !SolveWaveguideAt(*guide, lambda)) return nullptr;
+    if (!guide || !SolveWaveguideAt(*guide, lambda) || !SwitchOffAsIn(*lhs.wg, *guide)) return nullptr;
     if (AreModesCompatible(*guide->evlist, selection)) return guide;
     error.set("Could not find sufficient active modes in intermediate WG in taper section \"%s\".\n", name.Chars());
     return nullptr;

@@ -28,7 +28,10 @@ void AppendGuide(CheckSum& sum, const WGuide& guide) {
     constants->WriteTB(record);
     sum.Append(std::string(record.Text()).c_str());
     sum.Append(std::string(constants->evlist->WriteParmsTB().Text()).c_str());
-    if (guide.materbase) sum.Append(guide.materbase->GetCheckSum());
+    if (guide.materbase) {
+        sum.Append(guide.materbase->fileName.Chars());
+        sum.Append(guide.materbase->GetFileDate());
+    }
 }
 
 void AppendInactiveModes(CheckSum& sum, const wgEVlist& list) {
@@ -80,7 +83,8 @@ WGuide* IntWGList::GetWeighted(const WGuide& left, const WGuide& right, double w
     constexpr const char* kFailure = "\nCould not create intermediate waveguide\n";
     if (!left.CheckFormulas() || !right.CheckFormulas()) return Refuse(kFailure);
 
-    const CheckSum key = MakeIntWGKey(&left, &right, weight);
+    CheckSum key = MakeIntWGKey(&left, &right, weight);
+    AppendInactiveModes(key, *left.evlist);
     if (WGuide* known = Find(key)) return known;
     const wgRef<WGuide> copy = left.NewCloneWithoutModes();
     if (weight != 0) copy->SetToWeighted(left, right, {weight, weight, weight});

@@ -35,7 +35,7 @@ public:
 
     /// The guide as it is with the variables of this name space; the same modes are active.
     WGuide* GetWGCopy(const WGuide& guide, ktNameSpace* variables);
-    /// The guide at `weight` (0 to 1) from left to right.
+    /// The guide at `weight` (0 to 1) from left to right; another one when other modes are active on the left.
     WGuide* GetWeighted(const WGuide& left, const WGuide& right, double weight);
     /// The guide with its mode list set to another wavelength (um).
     WGuide* GetAtWavelength(const WGuide& guide, double lambda);

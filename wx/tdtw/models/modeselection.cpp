@@ -9,21 +9,26 @@
 #include "wx/tdtw/models/intwglist.h"
 #include "wx/wglib/engines/wgenginecache.h"
 #include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/guides/wgpart.h"
 #include "wx/wglib/modes/modeintegrals.h"
 #include "wx/wglib/modes/wgevlist.h"
 
 namespace {
 
-/// Calls visit(position, polarisation, ordinal) for each active mode.
-void ForActiveModes(const wgEVlist& list, auto visit) {
+/// Calls visit(position, polarisation, ordinal) for each mode of this state. The other ones count too.
+void ForModes(const wgEVlist& list, wgActiveEVtype::State state, auto visit) {
     std::array<int, 2> seen{};
     for (int position = 1; position <= list.entries.size(); ++position) {
         const wgActiveEVtype& entry = list.entries[position];
         if (entry.state == wgActiveEVtype::kBad) continue;  // left over from another structure
         const ModePolarisation polarisation = GetPolarisation(entry.mode);
         ++seen[polarisation];
-        if (entry.state == wgActiveEVtype::kActive) visit(position, polarisation, seen[polarisation]);
+        if (entry.state == state) visit(position, polarisation, seen[polarisation]);
     }
+}
+
+void ForActiveModes(const wgEVlist& list, auto visit) {
+    ForModes(list, wgActiveEVtype::kActive, visit);
 }
 
 /// The TE-like ones first; 0 for a mode that is missing.
@@ -32,6 +37,35 @@ std::vector<int> PositionsOf(const wgEVlist& list, const ModeSelection& selectio
     for (const int ordinal : selection.te) positions.push_back(FindModeByPolOrdinal(list, kTELike, ordinal));
     for (const int ordinal : selection.tm) positions.push_back(FindModeByPolOrdinal(list, kTMLike, ordinal));
     return positions;
+}
+
+/// The modes that are switched off at the wavelength for which the list was solved. None if more than the wavelength
+/// has changed since, as the search then decides anew which modes are active.
+ModeSelection GetSwitchedOff(wgEVlist& list) {
+    ModeSelection off;
+    const auto inactive = std::ranges::find(list.entries, int{wgActiveEVtype::kInactive}, &wgActiveEVtype::state);
+    if (error || inactive == list.entries.end()) return off;
+
+    const ktParameter<double> wavelength = list.svp.lambda;
+    list.svp.lambda = inactive->mode.svp.lambda.GetValue();
+    list.UpdateStates();
+    if (list.IsOutdated() || list.generator.getCurrCheckSum() == list.generator.GetCheckSum()) {
+        ForModes(list, wgActiveEVtype::kInactive, [&](int, ModePolarisation polarisation, int ordinal) {
+            (polarisation == kTELike ? off.te : off.tm).push_back(ordinal);
+        });
+    }
+    list.svp.lambda = wavelength;
+    return off;
+}
+
+/// In a guide that is solved, which it is afterwards too. False with the reason in `error`.
+bool SwitchOff(WGuide& guide, const ModeSelection& modes) {
+    std::vector<int> positions = PositionsOf(*guide.evlist, modes);
+    std::erase(positions, 0);
+    if (positions.empty()) return !error;
+    for (const int position : positions) guide.evlist->SetState(position, false);
+    wgAnnounceChange(guide);
+    return UpdateWaveguideCalcObjects(guide);
 }
 
 /// The integral of n ng |E|^2 over a layer, to which the energy stored there is proportional. That holds in a metal
@@ -94,14 +128,20 @@ bool UpdateWaveguideCalcObjects(WGuide& guide) {
 }
 
 WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache) {
-    ktParameter<double>& wavelength = guide.evlist->svp.lambda;
-    WGuide* solved = &guide;
-    if (wavelength.IsValue())
-        wavelength = lambda;
-    else if (wavelength.GetValue() != lambda)
-        solved = cache ? cache->GetAtWavelength(guide, lambda) : nullptr;
-    if (!solved) error.set("Could not create waveguide copy\n");
-    return solved && UpdateWaveguideCalcObjects(*solved) ? solved : nullptr;
+    wgEVlist& list = *guide.evlist;
+    if (!list.svp.lambda.IsValue() && list.svp.lambda.GetValue() != lambda) {
+        if (!cache) error.set("Could not create waveguide copy\n");
+        WGuide* copy = error ? nullptr : cache->GetWGCopy(guide, guide.GetNameSpace());
+        return copy ? SolveWaveguideAt(*copy, lambda) : nullptr;
+    }
+
+    const ModeSelection off = GetSwitchedOff(list);
+    if (list.svp.lambda.IsValue()) list.svp.lambda = lambda;
+    return UpdateWaveguideCalcObjects(guide) && SwitchOff(guide, off) ? &guide : nullptr;
+}
+
+bool SwitchOffAsIn(const WGuide& other, WGuide& guide) {
+    return SwitchOff(guide, GetSwitchedOff(*other.evlist));
 }
 
 bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection) {

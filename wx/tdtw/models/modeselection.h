@@ -32,8 +32,11 @@ ModePolarisation GetPolarisation(const wgEval& mode);
 /// Solves what is out of date: modes, profiles and losses. False with the reason in `error`.
 bool UpdateWaveguideCalcObjects(WGuide& guide);
 /// Solves the guide at a run's wavelength (um), to which it sets the mode list. A formula for that wavelength stays: if
-/// it says otherwise, a copy from the cache is solved. Gives the solved guide, or null with the reason in `error`.
+/// it says otherwise, a copy from the cache is solved. Modes that are switched off stay so at each wavelength. Gives
+/// the solved guide, or null with the reason in `error`.
 WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache = nullptr);
+/// Switches off the modes of a solved guide that are off in the other. False with the reason in `error`.
+bool SwitchOffAsIn(const WGuide& other, WGuide& guide);
 
 /// Takes the first active modes of each polarisation. False, without an error, when there are too few.
 bool SelectModes(const wgEVlist& list, int numTE, int numTM, ModeSelection& selection);

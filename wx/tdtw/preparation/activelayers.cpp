@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/materials/materbase.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/device/refuse.h"
@@ -103,7 +102,7 @@ bool CheckLayerCount(std::size_t count, const CLSection& section, const CSModelA
                      section.name.Chars());
 }
 
-void AddLayer(ZEltDscr& group, const FoundLayer& found, double wantedCellWidth) {
+void AddLayer(ZEltDscr& group, const FoundLayer& found, double wantedCellWidth, CLDevice& device) {
     ALDscr& layer = group.layers.emplace_back(found.shape);
     const double width = layer.xEnd - layer.xStart;
     layer.numCells = std::max(1, static_cast<int>(width / wantedCellWidth + 0.5));
@@ -113,7 +112,7 @@ void AddLayer(ZEltDscr& group, const FoundLayer& found, double wantedCellWidth) 
     for (int i = 0; i < layer.numCells; ++i) {
         const wgLayer& region = found.At(layer.xStart + (i + 0.5) * layer.cellWidth);
         CoreCellDscr& cell = group.cells.emplace_back();
-        cell.material = static_cast<const Mater*>(region.mater);
+        cell.material = &device.Keep(static_cast<const Mater&>(*region.mater));
         cell.mx = region.mx;
         cell.my = region.my;
         cell.area = layer.thickness * layer.cellWidth;
@@ -205,12 +204,6 @@ void MergeLayers(ZEltDscr& group) {
     group.merged = true;
 }
 
-std::shared_ptr<Materbase> Hold(Materbase* database) {
-    if (!database) return nullptr;
-    database->Ref();
-    return {database, [](Materbase* held) { held->UnRef(); }};
-}
-
 }  // namespace
 
 bool FindActiveLayers(ZEltDscr& group, const CLWGSection& section, bool tryToMerge) {
@@ -228,11 +221,10 @@ bool FindActiveLayers(ZEltDscr& group, const CLWGSection& section, bool tryToMer
 
     const bool hasGain = section.kind != kSimpleModulatorSection;
     for (int number = 1; const FoundLayer& layer : found) {
-        AddLayer(group, layer, hasGain ? width / crossSection.ncellW : width);
+        AddLayer(group, layer, hasGain ? width / crossSection.ncellW : width, *section.device);
         if (hasGain) group.layers.back().resistivity = crossSection.csModel.connections[number++].r;
     }
     group.foundLayers = group.layers;
-    group.database = Hold(guide->materbase);
     if (!hasGain) return true;
 
     NumberMaterials(group);

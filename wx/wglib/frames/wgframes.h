@@ -12,10 +12,11 @@
 // and its line in wgnodeframeview.cpp.
 
 #include <memory>
+#include <utility>
 
-#include "common/objects/ktchecksum.h"
 #include "ui/mainwindow/ktnodeview.h"
 
+class Materbase;
 class WGuide;
 class wgRIXView;
 struct wgModeFinderSettings;
@@ -88,7 +89,7 @@ private:
     void AskAndExport();
 
     ktEventListener listener_;
-    CheckSum shownMaterials_;
+    std::pair<const Materbase*, long> shownMaterials_;  ///< with the date of their file
 };
 
 /// The window of a whole cross-section, with the commands of its solver and its index preview.

@@ -87,7 +87,7 @@ void wgNodeFrame::CheckMaterials() {
     Materbase* database = nullptr;
     if (const auto* node = dynamic_cast<const WGuideNode*>(getProjectNode())) database = node->GetGuide()->materbase;
     if (const auto* node = dynamic_cast<const wgSlabWGNode*>(getProjectNode())) database = node->GetSlab()->materbase;
-    const CheckSum materials = database ? database->GetCheckSum() : CheckSum();
+    const std::pair<const Materbase*, long> materials(database, database ? database->GetFileDate() : 0);
     if (materials != std::exchange(shownMaterials_, materials)) setNeedRefresh(true);
 }
 

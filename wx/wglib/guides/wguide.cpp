@@ -80,7 +80,8 @@ CheckSum WGuide::getCheckSum(int kind) const {
     CheckSum sum;
     if (kind == kSumDesign) {
         sum.Append(temp.GetValue());
-        if (materbase) sum.Append(materbase->GetCheckSum());
+        sum.Append(materbase ? materbase->GetFileDate() : 0);
+        if (materbase) sum.Append(materbase->fileName.Chars());  // two files may have one date
         AppendStructure(sum, kind);
     } else if (!error && lambda > 0) {
         AppendStructure(sum, kind == kSumReal || kind == kSumRealWithWalls ? kSumReal : kSumLossy);

@@ -1,6 +1,7 @@
 #include "common/materials/materbase.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <ranges>
 
@@ -60,11 +61,19 @@ void Materbase::Refresh() {
     if (error) wlprintf("%s\n", error.chars(true));
 }
 
-CheckSum Materbase::GetCheckSum() {
+long Materbase::GetFileDate() {
     Refresh();
-    CheckSum sum;
-    for (const SourceFile& source : sources_) sum.Append(source.text);
-    return sum;
+    return fileDate_;
+}
+
+/// Of the file that was edited last. Nanoseconds if it would not do: a text of this second may still be followed by
+/// another one with the same date.
+long Materbase::FindDate() const {
+    using namespace std::chrono;
+    const auto now = system_clock::now().time_since_epoch();
+    long newest = 0;
+    for (const SourceFile& source : sources_) newest = std::max(newest, ktFileModDate(source.watch.GetPath()));
+    return newest < duration_cast<seconds>(now).count() && newest != fileDate_ ? newest : nanoseconds(now).count();
 }
 
 std::optional<std::string> Materbase::ReadSource(const KTString& path) {
@@ -96,6 +105,7 @@ void Materbase::Load() {
     fault_ = "";
 
     DatabaseReader::Read(*this, fileName);
+    fileDate_ = FindDate();
     if (!error) return;
     if (ktFileExists(fileName)) {
         fault_ = ktFormat("The material file \"%s\" has an error and was not read to its end.\n%s", fileName.Chars(),

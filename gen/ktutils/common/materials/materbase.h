@@ -30,8 +30,8 @@ public:
     /// Reads the file again if its text has changed. A run keeps what it found when it first asked. Without an error,
     /// since a faulty file only matters to those who want a material of it.
     void Refresh();
-    /// Of the texts as they are now.
-    CheckSum GetCheckSum();
+    /// Seconds since 1970, after a Refresh. Another one for each text, which stored results name beside the path.
+    long GetFileDate();
     /// Why the file has no materials to use: it is missing, or was not read to its end. Empty when all is well.
     const KTString& GetFault() const { return fault_; }
 
@@ -72,6 +72,7 @@ private:
     bool HasChanged();
     void Load();
     void Unload();
+    long FindDate() const;
 
     /// What the files have defined so far.
     MaterB* Find(const KTString& materialName) const;
@@ -86,6 +87,7 @@ private:
     std::deque<DataBlock> dataBlocks;  ///< Those of earlier loads stay, as materials may point into them.
     std::size_t firstCurrentBlock_ = 0;
     std::vector<SourceFile> sources_;
+    long fileDate_ = 0;
     KTString fault_;
     unsigned askedInRun_ = 0;
 };
