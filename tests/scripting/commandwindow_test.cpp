@@ -127,6 +127,14 @@ TEST_F(CommandWindow, WhatIsEnteredAfterAClickOnTheOutputGoesToTheInput) {
     EXPECT_EQ(Shown(), "output\n>>>app.xputput");
 }
 
+TEST_F(CommandWindow, OutputThatArrivesMeanwhileLeavesWhatIsBeingTyped) {
+    Type("app.x=3\napp.y=4");
+    window.SetInsertionPoint(window.GetLastPosition() - 1);
+    for (const char* line : {"from", "a client"}) window.AppendOutputText(line);
+    EXPECT_EQ(Shown(), "from\na client\n>>>app.x=3\napp.y=4");
+    EXPECT_EQ(window.GetInsertionPoint(), window.GetLastPosition() - 1);
+}
+
 TEST_F(CommandWindow, KeysDoNothingDuringACalculation) {
     const RunSignal calculation;
     Enter("app.x=1");
