@@ -125,6 +125,14 @@ TEST_F(CommandWindow, WhatIsEnteredAfterAClickOnTheOutputGoesToTheInput) {
         },
         "app.xputput");
     EXPECT_EQ(Shown(), "output\n>>>app.xputput");
+
+    Type("app");
+    window.SetSelection(window.GetLastPosition() - 1, 3);  // from the output into the input
+    user.Text("12");
+    EXPECT_TRUE(WaitFor([&] { return Input() == "ap12p"; })) << Shown();
+    window.SetSelection(window.GetLastPosition(), 3);
+    user.Char('V', wxMOD_CONTROL), user.Text("3");
+    EXPECT_TRUE(WaitFor([&] { return Input() == "ap12pput3"; })) << Shown();
 }
 
 TEST_F(CommandWindow, OutputThatArrivesMeanwhileLeavesWhatIsBeingTyped) {

@@ -246,7 +246,10 @@ void KtCommandInputCtrl::OnMiddleDown(wxMouseEvent& event) {
 
 /// Whatever is typed or pasted belongs to the input, wherever the user has clicked.
 void KtCommandInputCtrl::LeaveOutput() {
-    if (!GetPositionInfo().editable) SetInsertionPointEnd();
+    long selectionStart = 0, selectionEnd = 0;
+    GetSelection(&selectionStart, &selectionEnd);
+    if (selectionStart < PromptEnd())
+        SetInsertionPoint(GetPositionInfo().editable ? GetInsertionPoint() : GetLastPosition());
 }
 
 // Running and recalling lines
