@@ -10,8 +10,10 @@
 #include "circuit/blocks/vqbblibproject.h"
 #include "circuit/blockwindows/vqbbnodeframe.h"
 #include "common/commands/statement.h"
+#include "common/errors/kterror.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "ui/dialogs/entries.h"
 #include "ui/toolkit/wxtext.h"
 
 namespace {
@@ -63,8 +65,11 @@ void VqVersionBox::TakeEntry() {
 
 void VqVersionBox::SetVersion() {
     if (running || !node_) return;
-    const double typed = atoD(FromWx(field_->GetValue()));
+    const wxString entry = field_->GetValue();
+    const double typed = ktReadNumberEntry(entry).value_or(0);
     if (const KTString text = VersionText(typed); typed > 0 && atoD(text) != GetVersion())
         VqRunNodeCommand(*node_.get(), Call("", "setversion", Verbatim(text)));
     ShowVersion();
+    if (!(typed > 0) && !entry.Strip(wxString::both).empty())
+        warnfn("\"%s\" is no version number. Type one above 0, such as 1.2.", FromWx(entry).c_str());
 }

@@ -84,6 +84,8 @@ TEST_F(BlockWindows, TheLibraryTakesPositiveVersionsInHundredths) {
         Click(*frame.FindWindow(VqBBLibProjFrame::kIdSetVersion));
         EXPECT_EQ(At<VqBBLibProject>("lib").GetVersion(), 1.23) << typed;
     }
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("\"0\""), HasSubstr("\"-2\""), HasSubstr("\"new\" is no version")));
+    boxes.texts.clear();
 }
 
 TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {

@@ -125,6 +125,22 @@ TEST_F(CommandWindow, WhatIsEnteredAfterAClickOnTheOutputGoesToTheInput) {
         },
         "app.xputput");
     EXPECT_EQ(Shown(), "output\n>>>app.xputput");
+
+    Type("app");
+    window.SetSelection(window.GetLastPosition() - 1, 3);  // from the output into the input
+    user.Text("12");
+    EXPECT_TRUE(WaitFor([&] { return Input() == "ap12p"; })) << Shown();
+    window.SetSelection(window.GetLastPosition(), 3);
+    user.Char('V', wxMOD_CONTROL), user.Text("3");
+    EXPECT_TRUE(WaitFor([&] { return Input() == "ap12pput3"; })) << Shown();
+}
+
+TEST_F(CommandWindow, OutputThatArrivesMeanwhileLeavesWhatIsBeingTyped) {
+    Type("app.x=3\napp.y=4");
+    window.SetInsertionPoint(window.GetLastPosition() - 1);
+    for (const char* line : {"from", "a client"}) window.AppendOutputText(line);
+    EXPECT_EQ(Shown(), "from\na client\n>>>app.x=3\napp.y=4");
+    EXPECT_EQ(window.GetInsertionPoint(), window.GetLastPosition() - 1);
 }
 
 TEST_F(CommandWindow, KeysDoNothingDuringACalculation) {

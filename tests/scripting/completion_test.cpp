@@ -93,12 +93,12 @@ TEST_F(Completion, AnOpenParenthesisRecallsTheArguments) {
     EXPECT_EQ(Input(), "app.setwdir(/)");
 }
 
-TEST_F(Completion, OutputThatArrivesMeanwhileIsNotOverwritten) {
+TEST_F(Completion, FindsItsWordBelowOutputThatArrivesMeanwhile) {
     TabIntoBox("app.s", [this] {
         window.AppendOutputText("from a remote line");
         SendKey(*line, WXK_TAB);
     });
-    EXPECT_EQ(Shown(), "from a remote line\n>>>");
+    EXPECT_EQ(Shown(), "from a remote line\n>>>app.setwdir");
 }
 
 TEST_F(Completion, NearTheBottomOfTheScreenTheBoxOpensAboveTheInput) {

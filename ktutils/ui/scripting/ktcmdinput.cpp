@@ -97,7 +97,10 @@ void KtCommandInputCtrl::FlushOutput() {
     if (!collectedOutput_.empty()) ShowOutput(std::exchange(collectedOutput_, {}).RemoveLast());
 }
 
+/// What is being typed moves down with the prompt. A line that runs has been typed, and goes.
 void KtCommandInputCtrl::ShowOutput(wxString text) {
+    const wxString typed = runningInput_ ? wxString() : GetRange(PromptEnd(), GetLastPosition());
+    const long behindCaret = GetLastPosition() - GetInsertionPoint();
     Remove(promptStart_, GetLastPosition());
     const long total = GetLastPosition() + LengthOf(text);
     if (total > kMostCharacters) {
@@ -106,7 +109,8 @@ void KtCommandInputCtrl::ShowOutput(wxString text) {
     }
     AppendText(text + '\n');
     promptStart_ = GetLastPosition();
-    setInputText(prompt_);
+    setInputText(prompt_ + typed);
+    if (behindCaret <= LengthOf(typed)) SetInsertionPoint(GetLastPosition() - behindCaret);
 }
 
 wxString KtCommandInputCtrl::GetValue() const {
@@ -242,7 +246,10 @@ void KtCommandInputCtrl::OnMiddleDown(wxMouseEvent& event) {
 
 /// Whatever is typed or pasted belongs to the input, wherever the user has clicked.
 void KtCommandInputCtrl::LeaveOutput() {
-    if (!GetPositionInfo().editable) SetInsertionPointEnd();
+    long selectionStart = 0, selectionEnd = 0;
+    GetSelection(&selectionStart, &selectionEnd);
+    if (selectionStart < PromptEnd())
+        SetInsertionPoint(GetPositionInfo().editable ? GetInsertionPoint() : GetLastPosition());
 }
 
 // Running and recalling lines
@@ -250,11 +257,13 @@ void KtCommandInputCtrl::LeaveOutput() {
 void KtCommandInputCtrl::RunInput() {
     const wxString line = getInputText();
     const wxWeakRef<KtCommandInputCtrl> self(this);  // the line may close the window that it was typed in
+    runningInput_ = true;
     const bool accepted = !processor_ || processor_->OnTermnialTextEntered(line, this);
     error.reset();
     if (!self) return;
     if (accepted) AddToHistory(line);
     FlushOutput();
+    runningInput_ = false;
 }
 
 void KtCommandInputCtrl::AddToHistory(const wxString& line) {
@@ -280,7 +289,8 @@ void KtCommandInputCtrl::CompleteWord() {
     const long wordEnd = lineStart + static_cast<long>(ktEndOfIdentifier(GetLineText(caret.line), caret.column));
     const wxString head = GetRange(std::max(lineStart, PromptEnd()), wordEnd);
     const wxString stub = processor_->OnTerminalGetLastCmdPart(head);
-    const wxString textBefore = GetValue();
+    const wxString input = getInputText();
+    const long placeInInput = wordEnd - LengthOf(stub) - PromptEnd();
 
     const wxWeakRef<KtCommandInputCtrl> self(this);  // the search may call a function of the path
     wxArrayString candidates;
@@ -292,9 +302,8 @@ void KtCommandInputCtrl::CompleteWord() {
         completion = KtCommandCompletionBox::AskAtCaret(*this, stub, candidates);
         SetFocus();
     }
-    // Output that came meanwhile has taken the word away.
-    if (completion.empty() || GetValue() != textBefore) return;
-    const long wordStart = wordEnd - LengthOf(stub);
-    Replace(wordStart, wordEnd, completion);
+    if (completion.empty() || getInputText() != input) return;
+    const long wordStart = PromptEnd() + placeInInput;  // output that came meanwhile has moved it
+    Replace(wordStart, wordStart + LengthOf(stub), completion);
     SetInsertionPoint(wordStart + LengthOf(completion));
 }

@@ -85,6 +85,7 @@ private:
     std::unique_ptr<KtTerminalInputProcessor> processor_;
     std::deque<wxString> history_;  ///< oldest first
     int historyPosition_ = 0;
+    bool runningInput_ = false;
 
     wxString collectedOutput_;
     wxTimer outputTimer_;  ///< runs while output is being collected

@@ -17,12 +17,18 @@ bool IsTyping(const GdkEventKey& key) {
     return composes || key.keyval == GDK_KEY_BackSpace || g_unichar_isprint(gdk_keyval_to_unicode(key.keyval));
 }
 
+/// Also gives up a selection that reaches into locked text: it would outlast the first character, and the second would
+/// replace that.
 void LeaveLockedText(GtkTextBuffer* buffer) {
-    GtkTextIter place;
-    gtk_text_buffer_get_iter_at_mark(buffer, &place, gtk_text_buffer_get_insert(buffer));
-    if (gtk_text_iter_can_insert(&place, TRUE)) return;
-    gtk_text_buffer_get_end_iter(buffer, &place);
-    gtk_text_buffer_place_cursor(buffer, &place);
+    GtkTextIter caret;
+    GtkTextIter otherEnd;
+    gtk_text_buffer_get_iter_at_mark(buffer, &caret, gtk_text_buffer_get_insert(buffer));
+    gtk_text_buffer_get_iter_at_mark(buffer, &otherEnd, gtk_text_buffer_get_selection_bound(buffer));
+    if (!gtk_text_iter_can_insert(&caret, TRUE))
+        gtk_text_buffer_get_end_iter(buffer, &caret);
+    else if (gtk_text_iter_can_insert(&otherEnd, TRUE))
+        return;
+    gtk_text_buffer_place_cursor(buffer, &caret);
 }
 
 }  // namespace

@@ -11,21 +11,20 @@ namespace {
 
 constexpr int kLongestFrameMs = 100;
 
-/// By itself, the theme lets a button that becomes enabled fade in, over many frames.
-void ShowStateAtOnce(GtkWidget* button) {
+}  // namespace
+
+void ktChangeAtOnce(wxWindow& button) {
     static GtkCssProvider* const style = [] {
         GtkCssProvider* provider = gtk_css_provider_new();
         gtk_css_provider_load_from_data(provider, "button { transition: none }", -1, nullptr);
         return provider;
     }();
-    gtk_style_context_add_provider(gtk_widget_get_style_context(button), GTK_STYLE_PROVIDER(style),
+    gtk_style_context_add_provider(gtk_widget_get_style_context(button.GetHandle()), GTK_STYLE_PROVIDER(style),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
 
-}  // namespace
-
 void ktShowStopButton(wxWindow& button) {
-    ShowStateAtOnce(button.GetHandle());
+    ktChangeAtOnce(button);
     button.Enable();
     GdkFrameClock* clock = button.IsShownOnScreen() ? gtk_widget_get_frame_clock(button.GetHandle()) : nullptr;
     if (!clock) return;

@@ -49,6 +49,7 @@ TDPanel::TDPanel(wxWindow* parent, TDFrame& frame) : DPanel(parent, "IDD_TDPANEL
     DConnect(settings.graphstep, "IDC_OUTSTEP", "%.7g");
     DConnect(settings.zstep, "IDC_ZSTEPIN", "%.7g");
     DConnect(settings.zstepsectionname, "IDC_IGZSTEP");
+    ktChangeAtOnce(*FindChild("IDC_STOP"));
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnRunProgress(); });
 }
 
@@ -140,7 +141,7 @@ void TDPanel::OnRunStarted() {
     if (!IsPaused()) preview_->Reset();
     inRun_ = true;
     ShowState();
-    ktShowStopButton(*FindChild("IDC_STOP"));
+    if (startedHere_) ktShowStopButton(*FindChild("IDC_STOP"));  // scripts have no time to lose
     progressTimer_.Start(kProgressMilliseconds);
 }
 

@@ -9,8 +9,6 @@
 #include "common/text/numbertext.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/charts/maps/vzarray.h"
-#include "ui/dialogs/entries.h"
-#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/calculator/tdsettings.h"
@@ -39,8 +37,7 @@ KTString Scaled(const KTString& limit, double factor, int digits = 9) {
 }
 
 std::string FindDFTSizeFault(const std::string& text) {
-    const std::optional<double> size = ktReadNumberEntry(ToWx(text));
-    if (text == kAllSamples || (size && *size >= 0 && *size == std::trunc(*size))) return {};
+    if (text == kAllSamples || KTString(Trimmed(text)).IsNumber()) return {};
     return '"' + text + "\" is no number of samples. Type one, such as 1024, or choose \"(all)\".";
 }
 

@@ -78,8 +78,8 @@ public:
         DConnect(options_.genMode, "IDC_GENMODE");
         DConnect(options_.resx, "IDC_SAMPLEXRES");
         DConnect(options_.resy, "IDC_SAMPLEYRES");
-        DConnectLimit(xText_, "IDC_PROFILENXSEG");
-        DConnectLimit(yText_, "IDC_PROFILENYSEG");
+        DConnect(xText_, "IDC_PROFILENXSEG", FindCountFault);
+        DConnect(yText_, "IDC_PROFILENYSEG", FindCountFault);
         OnControl("IDC_GENMODE", [this] {
             GetData();
             SetData();
@@ -105,6 +105,10 @@ public:
     }
 
 private:
+    static std::string FindCountFault(const std::string& text) {
+        if (Trimmed(text).empty() || KTString(Trimmed(text)).IsNumber()) return {};
+        return '"' + text + "\" is not a number of parts. Type one, such as 15, or nothing for the automatic one.";
+    }
     static KTString TextOf(int count) { return count > 0 ? ktFormat("%d", count) : KTString(""); }
     int& ShownX() { return showsHints_ ? options_.nxHint : options_.segx; }
     int& ShownY() { return showsHints_ ? options_.nyHint : options_.segy; }
