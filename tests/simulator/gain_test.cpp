@@ -105,6 +105,26 @@ TEST_F(Amplifier, EachWellHasTheGainOfItsOwnMaterialAtEveryWavelength) {
     }
 }
 
+TEST_F(Amplifier, ADarkWellAbsorbsWhatItWouldWithoutItsPumpedNeighbour) {
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") + "BEGIN Weak << Well\nGAINL_LOGN 1.5e18 0.6e-15\nEND\n");
+    AddAmplifier(100, 8);
+    Do("l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1; y.material=Weak; t.nxtransparency=0.5;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=1e7");
+    AddSteadySource(1, 1, 1e-9);
+    for (const int zstep : {20, 5}) {
+        Set(ktFormat("t.zstep=%d", zstep));
+        RunFor(0.5);
+        const auto gainOf = [&](int cell, double scale) {
+            const double ratio = Cell().density[cell] / kTransparency;
+            return Cell().dscr.cells[cell].overlap[0] * scale * (ratio > 1 ? std::log(ratio) : ratio - 1);
+        };
+        const double pumped = gainOf(0, kGainScale), dark = gainOf(1, kGainScale / 2);
+        EXPECT_LT(dark, -0.2 * pumped);
+        EXPECT_NEAR(std::log(Power(1, 2) / 1e-9), (pumped + dark - Loss()) * 100, 5e-3) << zstep;
+    }
+}
+
 /// The gain [1/cm] of a material against the wavelength [um] and the carrier density [1/um^3].
 using MeasuredGain = double (*)(double lambda, double N);
 
@@ -350,6 +370,24 @@ TEST_F(Amplifier, AGainGratingReflectsTheSameAtEveryPhase) {
     Do("s.gratphaseshift=90");
     RunFor(0.5);
     EXPECT_NEAR(Power(1, 1) / complexCoupled, 1, 1e-6);
+}
+
+TEST_F(Amplifier, AGratingOfIndexAndGainLetsLightThroughAlikeInBothDirections) {
+    AddAmplifier(300, 6);
+    AddSteadySource(1, 1, 1e-9);
+    RunFor(0.5);
+    const double beta = physics::kTwoPi / kLambda * Cell().dscr.crossSection->modes[0].effIndex - 3 * ModalGain() / 2;
+    // With its teeth a quarter of a period beside those of the index.
+    Set(
+        ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.006,0); k.algainkappa=1;"
+                 "k.gainvolfrac=0.5; k.gainkappa=(0.4,0)",
+                 physics::kPi / beta));
+    RunFor(0.5);
+    const std::complex<double> toRight = Leaving(1, 2);
+    Do("d.removeobject(3)");
+    AddSteadySource(1, 2, 1e-9);
+    RunFor(0.5);
+    EXPECT_LT(std::abs(Leaving(1, 1) / toRight - 1.0), 1e-3);
 }
 
 TEST_F(FittedGain, AGainGratingFollowsTheLineOfTheGain) {
