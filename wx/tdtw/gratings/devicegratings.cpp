@@ -46,14 +46,6 @@ int FindActiveLayer(const ZEltDscr& group, const CouplingLayer& grating) {
     return 0;
 }
 
-/// Narrow teeth come out a few per cent above their share of the layer, since a run's modal gain lacks the factor
-/// n / n_eff.
-void LimitGainCoupling(CouplingParms& set) {
-    std::complex<double>& gainKappa = set.Kappas().gainKappa;
-    const double coupling = std::abs(gainKappa);
-    if (coupling > set.gainVolFrac) gainKappa *= set.gainVolFrac / coupling;
-}
-
 ModeKappas WithSteadyDigits(const ModeKappas& kappas) {
     const auto steady = [](std::complex<double> z) {
         return std::complex(SteadyDigits(z.real()), SteadyDigits(z.imag()));
@@ -96,7 +88,6 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
     for (const CouplingLayer& layer : entry->second) {
         CouplingParms set;
         set.CopyFrom(withZ, layer.parms);
-        LimitGainCoupling(set);
         set.Kappas() = WithSteadyDigits(set.Kappas());
         set.gainVolFrac = SteadyDigits(set.gainVolFrac);
         set.userDefined = false;

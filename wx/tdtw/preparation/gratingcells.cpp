@@ -56,14 +56,15 @@ struct Shape {
     double phaseAdvance = 0;  // from end to end, by chirp
 };
 
-/// Beyond it the grating would amplify light in a layer that absorbs.
+/// No teeth couple by more gain than they hold. Computed values are a few per cent above that for narrow ones, since
+/// the modal gain of a run lacks the factor n / n_eff.
 bool CheckGainCoupling(const CLWGSection& section, const ZEltDscr& group, const CouplingParms& set,
                        double apodisation) {
-    constexpr double kRounding = 1e-6;
-    const bool hasGain =
-        section.CLWGSection::IsActive() && set.alGainKappa >= 1 && set.alGainKappa <= std::ssize(group.foundLayers);
+    constexpr double kLargestExcess = 1.2;
+    const bool isTypedGain = set.userDefined && section.CLWGSection::IsActive() && set.alGainKappa >= 1 &&
+                             set.alGainKappa <= std::ssize(group.foundLayers);
     const double coupling = std::abs(set.Kappas().gainKappa * apodisation);
-    return !hasGain || coupling <= set.gainVolFrac * (1 + kRounding) ||
+    return !isTypedGain || coupling <= set.gainVolFrac * kLargestExcess ||
            TD_REFUSE(
                "gainkappa * apodFunc was %.3g in section \"%s\": its teeth hold only %.3g of the layer (gainvolfrac)\n"
                "- reduce gainkappa or apodFunc, or increase gainvolfrac.\n",

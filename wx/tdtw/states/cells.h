@@ -49,6 +49,8 @@ struct ALDscr {
 
 /// A run of equal z-cells: a whole section, or one sub-section of a taper.
 struct ZEltDscr {
+    bool HasGainGrating() const;
+
     int numSteps = 0;  ///< its z-cells
     double dz = 0;
     XSection* crossSection = nullptr;

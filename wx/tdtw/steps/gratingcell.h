@@ -31,6 +31,11 @@ struct Coupling {
     WavePair operator()(const WavePair& in) const {
         return {through * in.forward + toForward * in.backward, through * in.backward + toBackward * in.forward};
     }
+    /// Twice that gives the whole.
+    Coupling Half() const {
+        const Complex scale = 0.5 / std::sqrt((1.0 + through) / 2.0);
+        return {scale * toForward, scale * toBackward};
+    }
 
     Complex toForward, toBackward;
     Complex through = 1;
