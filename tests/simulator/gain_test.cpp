@@ -15,7 +15,7 @@
 #include "wx/tdtw/signals/runrandom.h"
 #include "wx/tdtw/steps/activeoptics.h"
 #include "wx/tdtw/steps/noise.h"
-#include "wx/wglib/guides/rwguide.h"
+#include "wx/wglib/guides/wguide.h"
 
 namespace {
 
@@ -69,7 +69,9 @@ TEST_F(Amplifier, APausedRunGoesOnWithTheMaterialsThatItBeganWith) {
     Do("t.run()");
     ASSERT_EQ(run.doneStep, 20);
     folder.Write("materials.mat", "<materbase(2.21)>\nBEGIN Well\nRIX_POLYL 1 3\nEND\n");
-    At<RWGuide>("g").materbase->Refresh();
+    Materbase& database = *Cell().dscr.crossSection->wg->materbase;
+    database.Refresh();
+    ASSERT_EQ(database.numMaters, 1);
     At<TDCalculator>("t").Resume();
     EXPECT_EQ(Power(1, 2), power);
 }

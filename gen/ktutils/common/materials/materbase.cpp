@@ -66,14 +66,12 @@ long Materbase::GetFileDate() {
     return fileDate_;
 }
 
-/// Of the file that was edited last. Nanoseconds if it would not do: a text of this second may still be followed by
-/// another one with the same date.
+/// Of the file that was edited last. Nanoseconds if that is the date of the text before, too.
 long Materbase::FindDate() const {
-    using namespace std::chrono;
-    const auto now = system_clock::now().time_since_epoch();
     long newest = 0;
     for (const SourceFile& source : sources_) newest = std::max(newest, ktFileModDate(source.watch.GetPath()));
-    return newest < duration_cast<seconds>(now).count() && newest != fileDate_ ? newest : nanoseconds(now).count();
+    const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
+    return newest != fileDate_ ? newest : now.count();
 }
 
 std::optional<std::string> Materbase::ReadSource(const KTString& path) {
