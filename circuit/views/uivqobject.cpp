@@ -3,13 +3,10 @@
 #include <wx/menu.h>
 #include <wx/weakref.h>
 
-#include <optional>
-
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/views/sheetcopies.h"
 #include "common/geometry/rectangles.h"
 #include "editor/frame/kteditorframe.h"
-#include "editor/history/runstatement.h"
 #include "editor/sheets/runsheet.h"
 #include "ui/canvas/contextmenu.h"
 #include "ui/canvas/uicanvas.h"
@@ -118,7 +115,6 @@ void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMake
     const bool readOnly = IsReadOnly();
 
     KTString script = "";
-    std::optional<ktStatementBatch> oneStep;
     {
         // The copies go first: a statement that fails replaces the circuit that is their parent.
         VqSheetCopies copies;
@@ -126,13 +122,9 @@ void uiVqObject::EditThroughCopies(const SheetMaker& makeSheet, const ScriptMake
         const auto isEditing = [&] { return self && !readOnly; };
         script = ktRunSheet(
             *sheet, GetObject(), [&] { return isEditing() ? makeScript(copies) : ""; }, readOnly);
-        if (isEditing() && !sheet->AreChangesGivenUp()) {
-            oneStep.emplace(GetCommandManager());
-            onAccepted(copies);
-        }
+        if (isEditing() && !sheet->AreChangesGivenUp()) onAccepted(copies);
     }
     if (self && !script.Empty()) RunStatement(script);
-    oneStep.reset();
     if (canvas) canvas->SetFocus();
 }
 

@@ -13,9 +13,6 @@
 
 namespace {
 
-/// Stands among the texts of a batch for a change that no statement repeats.
-constexpr char kChangeInBatch[] = "//";
-
 KTString WithoutEnding(const KTString& text) {
     return text.View().substr(0, text.View().find_last_not_of(" \t\r\n;") + 1);
 }
@@ -87,7 +84,6 @@ void ktCommandManager::TakeBaseCopy() {
 }
 
 void ktCommandManager::RecordChange() {
-    if (batchDepth_ > 0) return batchTexts_.push_back(kChangeInBatch);
     if (origin_ == Origin::kOutside) return TakeBaseCopy();
     Record({.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()});
 }
@@ -186,17 +182,12 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
 void ktCommandManager::EndBatch() {
     if (batchDepth_ == 0 || --batchDepth_ > 0) return;
     std::vector<KTString> texts = std::exchange(batchTexts_, {});
-    const bool holdsChange = std::erase(texts, kChangeInBatch) > 0;
     std::ranges::transform(texts, texts.begin(), WithoutEnding);
     std::erase(texts, "");
     OrderRemovals(texts);
     KTString joined = "";
     for (const KTString& text : texts) joined += ktScriptLine(text);
-    if (holdsChange && joined.Empty()) return RecordChange();
-    const std::weak_ptr<bool> alive = alive_;
     Execute(joined);
-    // No replay of the statements would bring the change back.
-    if (holdsChange && !alive.expired() && !error && CanUndo()) steps_[position_ - 1].checkpoint = CopyDocument();
 }
 
 void ktCommandManager::Record(ktHistoryStep step) {

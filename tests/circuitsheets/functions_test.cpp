@@ -144,18 +144,14 @@ TEST_F(FunctionDialogs, AFunctionOfAnAbsorptionModelReachesTheSection) {
                 FormUser(dialog).Press("IDOK");
             });
         });
-        sheet.Enter("length", "33");
     });
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("s").eamodel.gainPeakFn.Value(-1), 0.75);
-    EXPECT_EQ(Number("s.length"), 33);
 
     ktCommandManager& history = At<VqDevice>("d").GetCircuitNode()->GetCommandManager();
     history.Undo();
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), function.Value(-1));
-    EXPECT_EQ(Number("d.objects[1].length"), 10) << "both are one step";
     history.Redo();
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), 0.75);
-    EXPECT_EQ(Number("d.objects[1].length"), 33);
 }
 
 TEST_F(FunctionDialogs, AConstantIsTypedStraightIntoTheRowOfAFunction) {
