@@ -40,18 +40,20 @@ bool VqBlockTextFrame::OnSaveTextToSrc(KTString& text) {
     const bool hasNoHeader = !block.LoadBlock(text) && !error;
     ReadBlock(block);
     if (!error) return true;
-    if (const std::optional<long> row = hasNoHeader ? 0 : FindLastLine(block)) PointOutLine(*row);
+    const std::optional<long> row = hasNoHeader ? 0 : FindLastLine(block);
+    if (row) error.append("The fault is in line %ld, which is selected.\n", *row + 1);
     error.append("\nCorrect the text, or choose \"Revert\" in its tool bar to discard your changes.\n");
     error.display();
+    if (row) SelectLine(*row);  // not before: the message takes the selection away
     return false;
 }
 
-void VqBlockTextFrame::PointOutLine(long row) {
+void VqBlockTextFrame::SelectLine(long row) {
     TextEdCtrl& text = GetTextCtrl();
-    error.append("The fault is in line %ld, which is selected.\n", row + 1);
     const long start = text.XYToPosition(0, row);
     text.SetSelection(start, start + text.GetLineLength(row));
     text.ShowPosition(start);
+    text.SetFocus();
 }
 
 void VqBlockTextFrame::OnDialogClosing(wxCloseEvent& event) {

@@ -20,6 +20,6 @@ protected:
     virtual void ReadBlock(TextBlock& block) = 0;
 
 private:
-    void PointOutLine(long row);
+    void SelectLine(long row);
     void OnDialogClosing(wxCloseEvent& event);
 };

@@ -69,14 +69,6 @@ public:
     const Fraction& GetFraction() const { return fraction_; }
     Form GetForm() const { return form_; }
 
-    /// The field opens with it, if there is one.
-    void SetTypedText(const wxString& text) { typedText_ = text; }
-
-    void SetupWindow() override {
-        DDialog::SetupWindow();
-        ktTypeIntoField(*field_, typedText_);
-    }
-
     void SetData() override {
         field_->ChangeValue(EntryFor(fraction_, form_));
         field_->SetFocus();
@@ -115,7 +107,6 @@ private:
     const Fraction& initial_;
     Fraction fraction_;
     wxTextCtrl* field_;
-    wxString typedText_;
     Form form_;
 };
 
@@ -127,7 +118,6 @@ VqLinOrDBEditor::VqLinOrDBEditor(wxWindow* sheet, ktNameSpace* nameSpace, const 
 bool VqLinOrDBEditor::Execute(bool) {
     VqLinOrDBDlg dialog(getParent(), GetEdited(), nameSpace_, form_);
     dialog.SetTitle(getTitle());
-    dialog.SetTypedText(getTypedText());
     ktPlaceDialog(dialog, GetEditorPosn());
     if (dialog.DoExecute() != kDialogOk) return false;
     GetEdited() = dialog.GetFraction();

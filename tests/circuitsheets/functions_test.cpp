@@ -1,6 +1,7 @@
 // The dialogs of the functions and tables of modulators.
 
 #include <wx/filedlg.h>
+#include <wx/uiaction.h>
 
 #include "circuit/document/vqdevice.h"
 #include "circuit/document/vqdevicenode.h"
@@ -151,6 +152,23 @@ TEST_F(FunctionDialogs, AFunctionOfAnAbsorptionModelReachesTheSection) {
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), function.Value(-1));
     history.Redo();
     EXPECT_DOUBLE_EQ(At<VqEAModulator>("d.objects[1]").eamodel.gainPeakFn.Value(-1), 0.75);
+}
+
+TEST_F(FunctionDialogs, AConstantIsTypedStraightIntoTheRowOfAFunction) {
+    Do("Ref& s = d.addeamodulator(1,0,0)");
+    Edit("s", [&](SheetUser& sheet) {
+        sheet.OpenSheet("ElectroAbsorptionModel", [&](SheetUser& model) {
+            const WhenShown<DDialog> user([](DDialog& dialog) {
+                for (const char key : {'.', '5'}) wxUIActionSimulator().Char(key);
+                EXPECT_TRUE(WaitFor([&] { return FormUser(dialog).Text("IDC_POLYCOEF") == "7.5"; }));
+                FormUser(dialog).Press("IDOK");
+            });
+            GridUser(model.Panel().GetGrid()).Click(model.Row("escapeRateFunc"));
+            wxUIActionSimulator().Char('7');
+            EXPECT_TRUE(WaitFor([&] { return user.IsDone(); }));
+        });
+    });
+    EXPECT_DOUBLE_EQ(At<VqEAModulator>("s").eamodel.escapeRateFn.Value(-1), 7.5);
 }
 
 TEST_F(FunctionDialogs, ATableOfASimpleModulatorIsLoadedPlottedAndTakenOnlyWithOk) {

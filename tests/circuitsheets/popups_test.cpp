@@ -40,6 +40,21 @@ TEST_F(CircuitSheets, ACoefficientTypedInDecibelsKeepsAllItsDigits) {
     EXPECT_EQ(At<VqFacet>("o").tm.reflcoeff.GetExpression(), "w");
 }
 
+TEST_F(CircuitSheets, ACoefficientIsTypedStraightIntoItsRow) {
+    Do("Ref& o = d.addfacet(1,0,0); o.reflcoeffte=0.5");
+    Edit("o", [](SheetUser& sheet) {
+        const WhenShown<DDialog> user([](DDialog& dialog) {
+            for (const char key : {'.', '0', '8'}) wxUIActionSimulator().Char(key);
+            EXPECT_TRUE(WaitFor([&] { return FormUser(dialog).Text("IDC_VAL") == "0.08"; }));
+            FormUser(dialog).Press("IDOK");
+        });
+        GridUser(sheet.Panel().GetGrid()).Click(sheet.Row("reflCoeffTE"));
+        wxUIActionSimulator().Char('0');
+        EXPECT_TRUE(WaitFor([&] { return user.IsDone(); }));
+    });
+    EXPECT_EQ(Number("o.reflcoeffte"), 0.08);
+}
+
 TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndStaysToBeCorrected) {
     const struct {
         int form;

@@ -40,7 +40,7 @@ public:
             Sheet(wxWindow* parent, ktAppObject& edited) : ktPropertyEditor(parent, "Box"), box(edited) {}
             bool Execute(bool) override {
                 inSheet(static_cast<TestBox&>(box));
-                return true;
+                return Close();
             }
             ktAppObject& box;
         };

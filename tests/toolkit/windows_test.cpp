@@ -103,6 +103,18 @@ TEST(ModalLoop, TheFocusComesBackToWhereItWas) {
     EXPECT_FALSE(field->HasSelection());
 }
 
+TEST(ModalLoop, ADialogThatNobodyTypedForTakesNoKeysBeforeItIsActive) {
+    auto* main = new wxFrame(nullptr, wxID_ANY, "main");
+    ASSERT_TRUE(ShowAndActivate(*main));
+    wxDialog dialog(main, wxID_ANY, "dialog");
+    ktModalLoop loop;
+    dialog.CallAfter([&] {
+        EXPECT_FALSE(gtk_grab_get_current()) << "an Enter meant for another window would confirm it unseen";
+        loop.End();
+    });
+    loop.Run(dialog);
+}
+
 TEST(Placement, ADialogIsPulledOntoTheDesktopAndStaysThereWhenShown) {
     const wxRect desktop = wxGetClientDisplayRect();
     wxDialog dialog(nullptr, wxID_ANY, "", wxDefaultPosition, wxSize(300, 200));

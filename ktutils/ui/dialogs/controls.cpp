@@ -88,12 +88,6 @@ void BringToUser(wxWindow& control) {
     if (auto* entry = dynamic_cast<wxTextEntry*>(&control)) entry->SelectAll();
 }
 
-void ktTypeIntoField(wxTextCtrl& field, const wxString& text) {
-    if (text.empty()) return;
-    field.SetValue(text);
-    field.SetInsertionPointEnd();
-}
-
 bool RefuseEntry(wxWindow& control, const wxString& fault) {
     BringToUser(control);
     wxWindow* top = wxGetTopLevelParent(&control);

@@ -40,9 +40,5 @@ bool SelectItem(wxWindow& control, int item);
 /// Turns the notebooks around the control to its page and gives it the focus, with its text selected.
 void BringToUser(wxWindow& control);
 
-/// As if the user had begun to type: the text replaces the field's, and what is typed next follows it. An empty one
-/// changes nothing.
-void ktTypeIntoField(wxTextCtrl& field, const wxString& text);
-
 /// Brings the control to the user and says what is wrong with its entry. Always false, as CheckEntries then is.
 bool RefuseEntry(wxWindow& control, const wxString& fault);

@@ -56,10 +56,6 @@ ktComplexEditor::ktComplexEditor(wxWindow* parent, Complex* value, const char* t
     parts_[0].field->SetFocus();
 }
 
-void ktComplexEditor::TypeText(const wxString& text) {
-    ktTypeIntoField(*parts_[0].field, text);
-}
-
 template <class Control>
 Control* ktComplexEditor::Adopt(const char* name, int id) {
     auto* control = dynamic_cast<Control*>(FindWindow(name));

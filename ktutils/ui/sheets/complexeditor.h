@@ -32,8 +32,6 @@ public:
     ktComplexEditor(wxWindow* parent, std::complex<double>* value, const char* title, bool readOnly = false,
                     const char* format = nullptr, int textLength = 0, int type = kAsLastUsed);
 
-    /// As if the user had typed it into the first field, which is open for more.
-    void TypeText(const wxString& text);
     /// OK gave the variable another value.
     bool getChanged() const { return changed_; }
 

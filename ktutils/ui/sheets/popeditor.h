@@ -22,17 +22,13 @@ public:
     void* getProp() const { return variable_; }
     wxWindow* getParent() const { return owner_; }
     void setParent(wxWindow* owner) { owner_ = owner; }
-    /// What was typed into the cell to open the window, for its field if it has one for the value; else empty.
-    const wxString& getTypedText() const { return typedText_; }
     const wxString& getTitle() const { return title_; }
     void setTitle(const char* title);
 
 private:
     friend class KTPropVoid;
-    friend class ktVoidCellHandler;
 
     void* variable_ = nullptr;
     wxWindow* owner_;
     wxString title_;
-    wxString typedText_;
 };

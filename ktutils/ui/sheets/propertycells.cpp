@@ -69,17 +69,24 @@ void OpenPathField(GtkWidget* widget, void* text) {
         gtk_container_forall(GTK_CONTAINER(widget), OpenPathField, text);
 }
 
-/// While it lives, a file dialog opens with the text in its field for paths, unless that is empty.
-class PathTyper : private wxModalDialogHook {
+/// While it lives, the first dialog opens as if the user had begun to type the text there: into the field for paths of
+/// a file dialog, else into the field that has the focus, where the next letters go.
+class DialogTyper : private wxModalDialogHook {
 public:
-    explicit PathTyper(const wxString& text) : text_(FromWx(text)) {
+    explicit DialogTyper(const wxString& text) : text_(FromWx(text)) {
         if (!text_.empty()) Register();
     }
 
 private:
     int Enter(wxDialog* dialog) override {
-        if (dynamic_cast<wxFileDialog*>(dialog))
+        Unregister();
+        if (dynamic_cast<wxFileDialog*>(dialog)) {
             g_signal_connect_after(dialog->GetHandle(), "map", G_CALLBACK(OpenPathField), text_.data());
+        } else if (GtkWidget* focus = gtk_window_get_focus(GTK_WINDOW(dialog->GetHandle()));
+                   GTK_IS_ENTRY(focus) && gtk_editable_get_editable(GTK_EDITABLE(focus))) {
+            gtk_entry_set_text(GTK_ENTRY(focus), text_.data());
+            gtk_editable_set_position(GTK_EDITABLE(focus), -1);
+        }
         return wxID_NONE;
     }
 
@@ -130,7 +137,7 @@ bool ktFileCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     const KTString stored = FromWx(value.GetString());
     const KTString path = sNativePath(stored);
     const wxString wildcard = record.getWildcard().empty() ? wxFileSelectorDefaultWildcardStr : record.getWildcard();
-    const PathTyper typed(GetTypedText());
+    const DialogTyper typed(GetTypedText());
     const KTString chosen = FromWx(wxFileSelector(GetDialogTitle(parent), sPathOnly(path), sFileNameOnly(path),
                                                   record.getDefaultExtension(), wildcard, wxFD_OPEN, parent));
     if (chosen.Empty() || chosen == stored) return false;
@@ -205,7 +212,7 @@ bool ktVoidCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     if (!editor) return false;
     if (editor->getTitle().empty() || editor->getTitle() == "Property Editor")
         editor->setTitle(FromWx(GetDialogTitle(parent)).c_str());
-    editor->typedText_ = GetTypedText();
+    const DialogTyper typed(GetTypedText());
     if (!editor->Execute(false)) return false;
 
     RecordOf(value).setChanged();
@@ -229,7 +236,7 @@ bool ktComplexCellHandler::EditValue(wxPropCellValue& value, wxWindow* parent) {
     auto& record = RecordOf<KTPropComplex>(value);
     ktComplexEditor dialog(parent, PointerIn<std::complex<double>>(value), FromWx(GetDialogTitle(parent)).c_str(),
                            false, FromWx(value.GetFormat()).c_str(), kTextLength, GetRepresentation(record));
-    dialog.TypeText(GetTypedText());
+    const DialogTyper typed(GetTypedText());
     ktPlaceDialog(dialog, GetDialogPosition(parent));
     dialog.ShowModal();
     if (dialog.getChanged()) record.setChanged();

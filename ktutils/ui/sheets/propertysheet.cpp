@@ -73,7 +73,7 @@ bool ktPropertyEditor::IsAccepted() {
 bool ktPropertyEditor::AsksToGiveUp() {
     const wxString reason = ToWx(error.chars(true)).Strip(wxString::both);
     wxMessageDialog question(this, reason, GetTitle(), wxYES_NO | wxICON_EXCLAMATION);
-    question.SetYesNoLabels("&Back to the Sheet", "&Discard Changes");
+    question.SetYesNoLabels("&Back to the Sheet", "&Discard All Changes");
     return question.ShowModal() == wxID_NO;
 }
 

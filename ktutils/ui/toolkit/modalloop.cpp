@@ -27,18 +27,32 @@ void KeepAboveActiveWindow(wxDialog& dialog) {
         gtk_window_set_transient_for(GTK_WINDOW(dialog.GetHandle()), GTK_WINDOW(owner->GetHandle()));
 }
 
+/// Whether the user has opened the dialog by typing, and so goes on typing in it. Nobody else's keys may reach a dialog
+/// that is not to be seen yet: an Enter would confirm it.
+bool IsOpenedByTyping() {
+    GdkEvent* event = gtk_get_current_event();
+    if (!event) return false;
+    guint key = 0;
+    const bool isTyped = gdk_event_get_event_type(event) == GDK_KEY_PRESS && gdk_event_get_keyval(event, &key) &&
+                         gdk_keyval_to_unicode(key) > ' ';
+    gdk_event_free(event);
+    return isTyped;
+}
+
 void ReleaseInput(GtkWindow* dialog) {
     if (gtk_window_is_active(dialog)) gtk_grab_remove(GTK_WIDGET(dialog));
 }
 
 void ShowWithInput(wxDialog& dialog) {
+    const bool isOpenedByTyping = IsOpenedByTyping();
     if (wxWindow* holder = wxWindow::GetCapture()) holder->GTKReleaseMouseAndNotify();
     dialog.Show();
 
-    // A dialog of the toolkit that is still open holds all input unless we take it over. Else we do so only until the
-    // dialog is active: what the user types meanwhile reaches the window before, which is disabled.
+    // A dialog of the toolkit that is still open holds all input unless we take it over.
     const bool inputIsHeld = gtk_grab_get_current();
+    if (!inputIsHeld && !isOpenedByTyping) return;
     gtk_grab_add(dialog.GetHandle());
+    // Until the dialog is active, what the user types reaches the window before, which is disabled.
     if (!inputIsHeld) g_signal_connect(dialog.GetHandle(), "notify::is-active", G_CALLBACK(ReleaseInput), nullptr);
 }
 

@@ -74,6 +74,7 @@ public:
 
     const UserDefFunction& GetFunction() const { return function_; }
 
+    void SetupWindow() override;
     void SetData() override;
     void GetData() override;
     bool CheckEntries() override;
@@ -145,8 +146,11 @@ UserDefFuncDlg::UserDefFuncDlg(wxWindow* parent, const UserDefFunction& function
     points->Hide();
     GetSizer()->SetSizeHints(this);
     Centre();
-    CallAfter(
-        [this] { FindChild(function_.funcType == kFunctionPolynomial ? "IDC_POLYCOEF" : "IDC_DATAX")->SetFocus(); });
+}
+
+void UserDefFuncDlg::SetupWindow() {
+    DDialog::SetupWindow();
+    FindChild(function_.funcType == kFunctionPolynomial ? "IDC_POLYCOEF" : "IDC_DATAX")->SetFocus();
 }
 
 // Between the function and the controls
