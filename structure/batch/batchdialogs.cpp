@@ -12,6 +12,7 @@
 #include "editor/nodes/kteditornode.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/projects/nodeclipboard.h"
+#include "ui/toolkit/stopbutton.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -165,6 +166,13 @@ void KtBatchManagerDialog::OnRunStop() {
     const wxWeakRef<wxWindow> alive(this);
     manager_.Run();
     if (alive && closeAfterRun_) Close();
+}
+
+void KtBatchManagerDialog::OnBatchProgress(Progress progress) {
+    RefreshList();
+    wxWindow& button = *FindChild(kRun);
+    button.UpdateWindowUI();
+    if (progress == kJobStarted && !manager_.IsStopRequested()) ktShowStopButton(button);
 }
 
 void KtBatchManagerDialog::OnUpdateRunButton(wxUpdateUIEvent& event) {

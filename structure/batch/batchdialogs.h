@@ -33,7 +33,7 @@ private:
     void OnRunStop();
     void OnJobActivated(wxListEvent& event);
     void OnUpdateRunButton(wxUpdateUIEvent& event);
-    void OnBatchProgress(Progress) override { RefreshList(); }
+    void OnBatchProgress(Progress progress) override;
     void OnJobsChanged() override { RefreshList(); }
 
     KtBatchManager& manager_;

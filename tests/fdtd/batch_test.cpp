@@ -182,6 +182,7 @@ TEST_F(Batch, ClosingTheWindowDuringARunStopsThatFirst) {
     KtBatchManagerDialog::Open(*MainFrame(), manager);
     const wxWeakRef<KtBatchManagerDialog> dialog = FindShown<KtBatchManagerDialog>();
     first.calculate = [&] {
+        EXPECT_EQ(dialog->FindChild("IDC_RUNJOBS")->GetLabel(), "Cancel");
         dialog->Close();
         EXPECT_EQ(FindShown<KtBatchManagerDialog>(), dialog.get());
     };

@@ -198,6 +198,12 @@ TEST_F(ResultWindows, ASpectrumEqualsThatOfAScript) {
                  page.Press("IDC_PLOT");
                  EXPECT_EQ(TakeMessages(), "Cannot plot a phase spectrum for RIN spectra");
 
+                 const std::string size = page.Text("IDC_DFTSIZE");
+                 page.Type("IDC_DFTSIZE", "1e3");
+                 page.Press("IDC_PLOT");
+                 EXPECT_THAT(TakeMessages(), HasSubstr("\"1e3\" is no number of samples"));
+                 page.Type("IDC_DFTSIZE", size.c_str());
+
                  page.Type("IDC_XMAX", "to 20");
                  page.Press("IDC_PLOT");
                  EXPECT_THAT(TakeMessages(), HasSubstr("\"to 20\" is not a number"));
