@@ -1,4 +1,5 @@
 #include <random>
+#include <set>
 
 #include "common/files/ktpaths.h"
 #include "common/materials/keywordarguments.h"
@@ -118,15 +119,16 @@ TEST_F(Database, FollowsItsFilesWithinMilliseconds) {
         return material ? material->nr(0, 1, 25) : 0;
     };
 
-    for (int index = 2; index <= 9; ++index) {
+    std::set<long> dates;
+    for (int index = 2; index <= 8; ++index) {
         Write("part.mat", define("P", index));
         ASSERT_EQ(indexOf("P"), index) << "of the same size, and hardly later";
+        ASSERT_TRUE(dates.insert(database.GetFileDate()).second) << "results of an earlier text would count as current";
     }
-    const long date = database.GetFileDate();
-    Write("new.mat", define("P", 7));
+    Write("new.mat", define("P", 9));
     std::filesystem::rename(folder.File("new.mat"), folder.File("part.mat"));
-    EXPECT_EQ(indexOf("P"), 7);
-    EXPECT_NE(database.GetFileDate(), date);
+    EXPECT_EQ(indexOf("P"), 9);
+    EXPECT_TRUE(dates.insert(database.GetFileDate()).second);
     EXPECT_EQ(database.MaterHandle("P", true), part);
 
     const std::pair<std::string, const char*> losses[] = {

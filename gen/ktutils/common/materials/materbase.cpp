@@ -66,12 +66,17 @@ long Materbase::GetFileDate() {
     return fileDate_;
 }
 
-/// Of the file that was edited last. Nanoseconds if that is the date of the text before, too.
-long Materbase::FindDate() const {
+/// Of the file that was edited last. Nanoseconds if an earlier text had that date, too.
+long Materbase::FindDate() {
     long newest = 0;
-    for (const SourceFile& source : sources_) newest = std::max(newest, ktFileModDate(source.watch.GetPath()));
+    CheckSum texts;
+    for (const SourceFile& source : sources_) {
+        newest = std::max(newest, ktFileModDate(source.watch.GetPath()));
+        texts.Append(source.text);
+    }
+    if (textsByDate_.try_emplace(newest, texts).first->second == texts) return newest;
     const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
-    return newest != fileDate_ ? newest : now.count();
+    return now.count();
 }
 
 std::optional<std::string> Materbase::ReadSource(const KTString& path) {
