@@ -153,6 +153,12 @@ TEST_F(Database, FollowsItsFilesWithinMilliseconds) {
     EXPECT_EQ(indexOf("T"), 5);
 }
 
+TEST_F(Database, TextsOfOneSecondHaveDifferentDatesAlsoWhenTheFileWasClosedBetween) {
+    std::set<long> dates;
+    for (const char* index : {"1", "2", "3"})
+        EXPECT_TRUE(dates.insert(Load(std::string("BEGIN T\nRIX_POLYL 1 ") + index + "\nEND\n").GetFileDate()).second);
+}
+
 TEST_F(Database, AFailedLoadIsTriedAgain) {
     const KTString before = sGetCWD();
     const Materbase& database = Load("BEGIN A\r\nEND\r\nINCLUDE sub/a.mat");

@@ -66,15 +66,17 @@ long Materbase::GetFileDate() {
     return fileDate_;
 }
 
-/// Of the file that was edited last. Nanoseconds if an earlier text had that date, too.
-long Materbase::FindDate() {
+/// Of the file that was edited last. Nanoseconds if an earlier text had that date, too, also in a project that is
+/// closed.
+long Materbase::FindDate() const {
+    static std::unordered_map<KTString, std::unordered_map<long, CheckSum>> firstTexts;
     long newest = 0;
     CheckSum texts;
     for (const SourceFile& source : sources_) {
         newest = std::max(newest, ktFileModDate(source.watch.GetPath()));
         texts.Append(source.text);
     }
-    if (textsByDate_.try_emplace(newest, texts).first->second == texts) return newest;
+    if (firstTexts[fileName].try_emplace(newest, texts).first->second == texts) return newest;
     const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
     return now.count();
 }

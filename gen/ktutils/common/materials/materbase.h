@@ -72,7 +72,7 @@ private:
     bool HasChanged();
     void Load();
     void Unload();
-    long FindDate();
+    long FindDate() const;
 
     /// What the files have defined so far.
     MaterB* Find(const KTString& materialName) const;
@@ -88,7 +88,6 @@ private:
     std::size_t firstCurrentBlock_ = 0;
     std::vector<SourceFile> sources_;
     long fileDate_ = 0;
-    std::unordered_map<long, CheckSum> textsByDate_;  ///< the first one of each second
     KTString fault_;
     unsigned askedInRun_ = 0;
 };
