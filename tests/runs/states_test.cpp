@@ -178,7 +178,7 @@ TEST_F(States, AFileHasItsLayoutAndOneThatDoesNotFitIsRefused) {
     std::string older = good.substr(0, end);
     older[16] = '1';
     for (std::size_t at; (at = older.find("SState:5")) != older.npos;) older[at + 7] = '4';
-    EXPECT_EQ(failureWith(older), "");
+    EXPECT_EQ(failureWith(older + "more"), "");
 
     Do("s.length=110");
     EXPECT_THAT(failureWith(good), HasSubstr("it does not fit \"Guide\""));

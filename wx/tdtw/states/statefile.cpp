@@ -82,7 +82,7 @@ public:
     void Values(auto&... values) { (Require(std::isfinite(std::abs(values = Free(values)))), ...); }
     void Require(bool holds) { good_ = good_ && holds; }
     bool IsGood() const { return good_; }
-    bool IsAtEnd() const { return rest_.empty(); }
+    bool HasTag() const { return rest_.starts_with('<'); }
 
 private:
     std::string_view rest_;
@@ -263,10 +263,10 @@ void AddPart(Writer& file, std::string_view tag, std::string_view bytes) {
     file.bytes += bytes;
 }
 
-/// All that are left, by their tags.
+/// By their tags. Whatever else follows the time levels in an old file is passed over.
 std::map<std::string_view, std::string_view> ReadParts(Reader& file) {
     std::map<std::string_view, std::string_view> parts;
-    while (file.IsGood() && !file.IsAtEnd()) {
+    while (file.IsGood() && file.HasTag()) {
         const std::string_view tag = file.Tag({});
         parts[tag] = file.Take(file.Free(std::uint64_t()));
     }
