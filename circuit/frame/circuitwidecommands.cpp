@@ -18,7 +18,6 @@
 #include "ui/mainwindow/useractions.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/placement.h"
-#include "ui/toolkit/wxtext.h"
 #include "wx/tdtw/calculatorwindow/tdframe.h"
 #include "wx/tdtw/modelwindows/gainfitterdialog.h"
 

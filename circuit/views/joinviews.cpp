@@ -10,7 +10,6 @@
 #include "circuit/views/editchecks.h"
 #include "circuit/views/symbolpainter.h"
 #include "ui/canvas/uicanvas.h"
-#include "ui/toolkit/wxtext.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(uiVqJoin, uiVqElement)
 VQ_IMPLEMENT_VIEW(VqGeneralJoin, uiVqJoin)

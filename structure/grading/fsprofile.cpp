@@ -1,23 +1,11 @@
 #include "structure/grading/fsprofile.h"
 
-#include <sys/stat.h>
-
-#include <tuple>
-
 #include "common/errors/kterror.h"
-#include "common/files/ktpaths.h"
+#include "common/files/filewatch.h"
+#include "common/files/ktfiles.h"
 #include "structure/grading/profilefile.h"
 
 namespace {
-
-/// Differs when the file was written or replaced, even within one tick of the clock.
-using FileStamp = std::tuple<time_t, long, off_t, ino_t>;
-
-std::optional<FileStamp> StampOf(const KTString& path) {
-    struct stat status;
-    if (stat(path, &status) != 0) return std::nullopt;
-    return FileStamp(status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_ino);
-}
 
 FsMaterialTable TableAt(const FsProfileFormat& format, const std::vector<FsProfileGrid>& grids, double x, double y,
                         double z) {
@@ -33,7 +21,7 @@ FsMaterialTable TableAt(const FsProfileFormat& format, const std::vector<FsProfi
 
 struct FsProfile::Content {
     FsProfileFile file;
-    std::optional<FileStamp> stamp;
+    ktFileWatch source;
 };
 
 std::unique_ptr<FsProfile> FsProfile::Create(const KTString& path) {
@@ -45,17 +33,16 @@ std::unique_ptr<FsProfile> FsProfile::Create(const KTString& path) {
 void FsProfile::Load(const KTString& path) {
     Clear();
     path_ = path;
-    const std::optional<FileStamp> stamp = StampOf(path_);  // first, so that a change during the reading shows later
+    const ktFileWatch source(path_);
     if (auto file = FsReadProfileFile(path_, dimension_))
-        content_ = std::make_shared<const Content>(Content{std::move(*file), stamp});
+        content_ = std::make_shared<const Content>(Content{std::move(*file), source});
 }
 
 void FsProfile::ReloadIfChanged() {
-    const std::optional<FileStamp> stamp = StampOf(path_);
-    if (!stamp) {
+    if (!ktFileExists(path_)) {
         error.set("profile file: \"%s\" could not be reloaded.\n", path_.Chars());
         Clear();
-    } else if (!content_ || content_->stamp != stamp) {
+    } else if (!content_ || content_->source.HasChanged()) {
         Load(path_);
     }
 }

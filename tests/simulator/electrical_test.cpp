@@ -421,6 +421,16 @@ TEST_F(AbsorptionModulator, TransmitsWhatItsShiftedLineLeaves) {
     }
 }
 
+TEST_F(AbsorptionModulator, IsNamedAloneWhenItsVoltageLeavesTheRangeOfItsEscapeRate) {
+    At<VqEAModulator>("s").eamodel.escapeRateFn.ReadDefLine("1 100 -1 1");
+    Do("s.name=Swept; i.elecsig.sigeltlist[1].f2=-3");
+    AddGainSection(100, 4);
+    Do("s.name=Other");
+    const auto failure = FailureOf("t.run()");
+    EXPECT_THAT(failure, testing::HasSubstr("\"Swept\""));
+    EXPECT_THAT(failure, testing::Not(testing::HasSubstr("\"Other\"")));
+}
+
 TEST_F(AbsorptionModulator, IsClearAsSoonAsItsAbsorptionVanishes) {
     Do("n.driver=25; Ref& e = i.elecsig.sigeltlist[1]; e.usef1=1; e.f1=2; e.f2=2;"
        "Ref& e = i.elecsig.insert(RAMP,1); e.tw=0.05; e.f2=-2");

@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "common/materials/materbase.h"
+#include "common/materials/materb.h"
 #include "common/numbers/constants.h"
 #include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/models/intwglist.h"

@@ -1,7 +1,6 @@
 #include "wx/tdtw/resultwindows/spectralplotpnl.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "common/numbers/constants.h"

@@ -18,6 +18,7 @@
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
 #include "wx/tdtw/models/cltapersection.h"
+#include "wx/tdtw/states/devicestate.h"
 #include "wx/tdtw/states/junctionlaw.h"
 #include "wx/tdtw/steps/sparsejunctions.h"
 #include "wx/tdtw/steps/twelectrodeengine.h"

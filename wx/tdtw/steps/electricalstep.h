@@ -4,8 +4,6 @@
 #include <span>
 #include <vector>
 
-#include "wx/tdtw/states/devicestate.h"
-
 class CLDevice;
 class TDRunData;
 class TDist;

@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "common/commands/ktcommand.h"
-#include "common/files/ktfiles.h"
+#include "common/files/ktpaths.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/simpleshapes.h"
 #include "wx/wglib/guides/wgrecord.h"
