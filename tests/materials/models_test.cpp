@@ -123,10 +123,10 @@ TEST_F(Models, AFailureLeavesThePreviousIndex) {
     EXPECT_THAT(TakeError(), HasSubstr("unknown"));
 }
 
-TEST_F(Models, WhatIsNotDefinedIsReported) {
+TEST_F(Models, WhatIsNotDefinedIsReportedOnce) {
     const MaterB& m = Define("");
     EXPECT_EQ(m.nr(0, 1, 25), 1);
-    EXPECT_EQ(m.Eg(0, 0, 1, 25), 1);
+    for (const double density : {1, 2}) EXPECT_EQ(m.Eg(0, 0, density, 25), 1);
     EXPECT_EQ(m.Chi3(0, 0, 1, 25), 0);
     m.YM(0, 0);
     EXPECT_EQ(TakeError(),

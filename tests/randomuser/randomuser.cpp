@@ -191,6 +191,7 @@ void RandomUser::DoStep(Choices choices) {
         if (step_ > lastStep_ || choices.Chance(0.08) || stepsInDialog_ > kLongestStayInDialog)
             return Leave(window, choices);
     } else if (step_ > lastStep_) {
+        if (dynamic_cast<wxPopupWindow*>(&window)) PressEscape(window);
         return;
     }
     if (&window == main && choices.Chance(0.25)) return OpenNode(choices);

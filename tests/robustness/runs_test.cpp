@@ -45,6 +45,8 @@ TEST_F(AbsurdRuns, DISABLED_EndOrAreRefusedWhateverOneSettingIs) {
 
 TEST_F(AbsurdRuns, DISABLED_ADamagedSideFileCostsNoMoreThanItsResults) {
     Do("t.run()");
+    SaveAll();
+    OpenAll();  // which turns a clockwise polygon round
     const std::vector<std::string> saved = SaveAll();
     const std::string results = folder.Read("1_prj.sta");
     ASSERT_GT(results.size(), 1000);
@@ -53,7 +55,7 @@ TEST_F(AbsurdRuns, DISABLED_ADamagedSideFileCostsNoMoreThanItsResults) {
         OpenAll();
         Do("Ref& p = app.subnodes[1]; Ref& g = p.findnode(G)");
         NameCircuit();
-        for (const char* question : {"g.evlist.list[1].neff()", "g.evlist.list[1].modedata.gammaE", "t.continue()",
+        for (const char* question : {"g.evlist.list[1].neff()", "g.evlist.list[1].modedata.gammaE", "t.savestate()",
                                      "t.rundata.lifit.runfit()", "a.buildspectrum()", "t.run()"})
             Run(question);
     }

@@ -32,8 +32,10 @@ const CStensor& StoreUnlessFailed(CStensor& tensor, Complex value) {
     return error ? tensor : tensor = value;
 }
 
+/// Once, however many cells of a section ask before their run ends.
 double ReportUndefined(const char* quantity, const KTString& material, double substitute) {
-    error.append("%s undefined in material \"%s\"\n", quantity, material.Chars());
+    const KTString message = ktFormat("%s undefined in material \"%s\"\n", quantity, material.Chars());
+    if (TextView(error.chars()).find(message.Str()) == TextView::npos) error.append("%s", message.Chars());
     return substitute;
 }
 
