@@ -5,6 +5,8 @@
 #include "circuit/elements/vqport.h"
 #include "circuit/sections/vqwgsection.h"
 #include "editor/nodes/kteditornode.h"
+#include "wx/tdtw/instruments/driveinstruments.h"
+#include "wx/tdtw/instruments/junctioninstruments.h"
 
 namespace {
 
@@ -65,10 +67,16 @@ TEST_F(BlockReferences, ShowTheLabelledTerminalsAndLeaveTheAuthorsTrialsOut) {
 TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     Do("v.addbbvariable(extra,2); v.setbbvariabledefault(extra,\"10*lam0\"); v.setbbvariableeditable(extra,0)");
     Do("v.addbbvariable(len,1); v.setbbvariablemax(Len,\"200+len\"); s.length=Len+extra");
+    Do("Ref& i = s.instrumentlist.insert(junctionN,1); i.zfrac=Len/400; s.contacts[1].voltinst.zfrac=Len/200");
     PlaceTwo();
     Do(Path(2) + ".bbrefvariables.Len=2*x");
     EXPECT_EQ(InnerLength(1), 115.5);
     EXPECT_EQ(InnerLength(2), 75.5);
+    for (const auto& [reference, place] : {std::pair(1, 0.25), {2, 0.15}}) {
+        const std::string section = Path(reference) + ".bbrefdevice.objects[1]";
+        EXPECT_EQ(At<JuncInstrument>(section + ".instrumentlist.list[1]").zFrac, place);
+        EXPECT_EQ(At<ContactInstrument>(section + ".contacts[1].voltinst").zFrac, 2 * place);
+    }
     EXPECT_NE(FailureOf(Path(2) + ".bbrefvariables.extra"), "");
 
     Do("vars.setvariable(x,101)");
