@@ -202,7 +202,8 @@ TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem)
 
         lines.warnings.clear();
         Open();
-        Do("Ref& v = p.findnode(V)");
+        Reopen();  // saved by this version, they are as old as before
+        Do("g.copy(); g.delete(); p.paste(G)");
         Name("G");
         Do("Ref& s = g.slices[2]");
         EXPECT_EQ(lines.warnings, "");
