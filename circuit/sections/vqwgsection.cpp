@@ -175,9 +175,9 @@ void VqWGSection::RenewNodePaths() {
 }
 
 void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
-    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
-        node && node->IsWithin(&deleted))
-        wgnodepath = "";
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; i < namedNodes_.size(); ++i)
+        if (const ktProjectNode* node = namedNodes_[i].get(); node && node->IsWithin(&deleted)) *paths[i] = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {

@@ -51,8 +51,8 @@ public:
     void FindNamedNodes() { FindNamedNodes(GetLookupNode()); }
     /// After one was renamed or pasted, or when this is an older copy.
     void RenewNodePaths();
-    /// Empties the path of a waveguide that is deleted.
-    virtual void ForgetNode(const ktProjectNode& deleted);
+    /// Empties the paths to waveguides that are deleted, or a later one of that name would take their place.
+    void ForgetNode(const ktProjectNode& deleted);
 
     /// Has the section raise KTEVT_CHANGED when a waveguide that a run uses for it is deleted.
     void WatchWaveguide(WGuide& guide);
