@@ -161,6 +161,16 @@ private:
     static bool RefuseMissingBlock(const char* blockName);
     bool RefuseModel(const char* modelName) const;
 
-    std::vector<ktNodeLink> namedNodes_;  // in the order of GetNodePaths
-    ktNodeLink pathsStart_;               // the GetLookupNode for which they were found
+    struct NamedNode {
+        NamedNode() = default;
+        NamedNode(ktProjectNode& node, const ktProjectNode* start);
+        /// Nodes of other projects also go when these are closed, and come back.
+        bool WasDeleted() const { return isOfOwnProject && link.WasSet() && !link.get(); }
+
+        ktNodeLink link;
+        bool isOfOwnProject = false;
+    };
+
+    std::vector<NamedNode> namedNodes_;  // in the order of GetNodePaths
+    ktNodeLink pathsStart_;              // the GetLookupNode for which they were found
 };

@@ -213,14 +213,22 @@ TEST_F(Sections, OfNoKindTakeALaterWaveguideForOneThatWasDeleted) {
     }
     SaveAndReopen();
     NameCircuit();
+    auto& history = At<VqDeviceNode>("c").GetCommandManager();
+    history.Execute(At<VqDevice>("d").GetPath() + ".objects[1].length=20");
     Do("p.findnode(A).delete()");
     AddGuide("A", {{1, 3.3}});
     Do("A.rename(B); A.rename(A)");
-    for (const VqWGSection* section : At<VqDevice>("d").GetAll<VqWGSection>()) {
-        EXPECT_FALSE(section->FindLhsWaveguide()) << section->GetTypeName();
-        const auto* taper = dynamic_cast<const VqTaperSection*>(section);
-        EXPECT_FALSE(taper && taper->FindRhsWaveguide());
-    }
+    const auto expectNone = [&] {
+        for (const VqWGSection* section : At<VqDevice>("d").GetAll<VqWGSection>()) {
+            EXPECT_FALSE(section->FindLhsWaveguide()) << section->GetTypeName();
+            const auto* taper = dynamic_cast<const VqTaperSection*>(section);
+            EXPECT_FALSE(taper && taper->FindRhsWaveguide());
+        }
+    };
+    expectNone();
+    history.Undo();
+    NameCircuit();
+    expectNone();
 }
 
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {

@@ -123,8 +123,9 @@ TEST_F(Structures, ASubDeviceAndItsDuplicateStayApartThroughUndoAndPaste) {
 }
 
 TEST_F(Structures, ACopiedReferenceIsPastedWhileItsSubDeviceIsAsItWas) {
-    Edit("@.addsubfsdevice(0,1,0,1); @.subfsdevices[1].addrectangle(1,0,0,0,1,1);"
-         "@.subfsdevices[1].objects[1].sizex=w; @.addfsdeviceref(0,0,1)");
+    Edit(
+        "@.addsubfsdevice(0,1,0,1); @.subfsdevices[1].addrectangle(1,0,0,0,1,1);"
+        "@.subfsdevices[1].objects[1].sizex=w; @.addfsdeviceref(0,0,1)");
     Do("d.copyobjects(1)");
     Do("d.objects[1].fsdevice.name; d.subfsdevices[1].objects[1].sizez; v.setvariable(w,4)");
     EXPECT_NE(FailureOf("d.subfsdevices[1].removeobject(9)"), "");

@@ -86,8 +86,7 @@ bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, co
 
 void ModeInstrument::SetModeAsRead(int polarisation, const ktParameter<int>& index) {
     modeIdx = index;
-    const bool isNamed = !RaiseTo(1, modeIdx);
-    modepol = isNamed ? polarisation : 0;
+    modepol = RaiseTo(1, modeIdx) ? 0 : polarisation;
 }
 
 KTString ModeInstrument::ModeText() const {

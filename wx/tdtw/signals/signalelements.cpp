@@ -124,8 +124,7 @@ std::span<const RunSetting> TDramp::GetSettings() const {
 
 KTString TDramp::WriteLine() const {
     if (usef1 == 1) return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " // Tw F1 F2";
-    if (!f1.IsValue() && !(f1 == f2))
-        return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " " + kUnusedStart + " // Tw F1 F2";
+    if (!f1.IsValue()) return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " " + kUnusedStart + " // Tw F1 F2";
     return "ramp " + NumbersText("%.5g", {tw, f2}) + " // Tw F2";
 }
 
@@ -136,8 +135,11 @@ bool TDramp::ReadArguments(const char* arguments) {
     if (count < 2) return true;  // stays a ramp of no width, which no run accepts
     usef1 = count >= 3 && mark != kUnusedStart;
     tw = width;
-    f1 = first;
     f2 = count >= 3 ? second : first;
+    if (count >= 3)
+        f1 = first;
+    else
+        f1 = first.GetValue();
     return true;
 }
 

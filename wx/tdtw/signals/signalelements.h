@@ -35,7 +35,8 @@ public:
     std::optional<SignalPiece> prepare(RunRandom& runRandom) const;
     /// Its instruction in the signal's block.
     virtual KTString WriteLine() const = 0;
-    /// Takes what follows the keyword; false when too few numbers stand there. Expressions need its signal's name space.
+    /// Takes what follows the keyword; false when too few numbers stand there. Expressions need its signal's name
+    /// space.
     virtual bool ReadArguments(const char* arguments) = 0;
 
     ktParameter<double> tw;  ///< how long the element lasts
