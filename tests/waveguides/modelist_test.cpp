@@ -208,6 +208,9 @@ TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem)
         Do("Ref& s = g.slices[2]");
         EXPECT_EQ(lines.warnings, "");
         EXPECT_EQ(Number("e.list[1].modedata.gammaE"), 0);
+        wgRef<WGuide> inFinder;
+        inFinder.CopyFrom(Guide(), nullptr, true, kNoNameSpace);
+        List().AdoptEdited(*inFinder->evlist);
         lines.messages.clear();
         for (int stage = 1; stage <= WGuide::kNumCalcObjects; ++stage) Guide().GetCalcObject(stage)->Update();
         EXPECT_THAT(lines.messages, HasSubstr("found mode"));
