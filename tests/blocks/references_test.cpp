@@ -89,6 +89,24 @@ TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     EXPECT_TRUE(Reference(2).GetVariables().CheckRanges(message = ""));
 }
 
+TEST_F(BlockReferences, SectionsKeepTheBlocksOwnWaveguidesWhenItsTextIsReadAgain) {
+    Do("Ref& inside = b.subnodes[1]; inside.addsubnode(rwguideNode,G); inside.findnode(G).copy(); s.pastewgref()");
+    Do("Ref& taper = m.addtapersection(1,9,0); taper.pastelhswgref(); taper.pasterhswgref()");
+    auto& node = At<ktEditorNode>("inside");
+    TextBlock written, read;
+    ASSERT_TRUE(node.WriteTB(written) && read.LoadBlock(std::string(written.Text()).c_str()) && node.ReadTB(read));
+    Do("Ref& m = inside.vqbbdevice");
+    const auto expectFound = [&] {
+        EXPECT_TRUE(At<VqWGSection>("m.objects[1]").FindLhsWaveguide());
+        EXPECT_TRUE(At<VqWGSection>("m.objects[2]").FindLhsWaveguide());
+    };
+    expectFound();
+    node.GetCommandManager().Execute(At<VqDevice>("m").GetPath() + ".objects[1].length=20");
+    node.GetCommandManager().Undo();
+    Do("Ref& m = inside.vqbbdevice");
+    expectFound();
+}
+
 TEST_F(BlockReferences, AValueNamesTheVariableOfTheProjectThatIsCalledAsItsOwn) {
     Do("v.addbbvariable(half,2); v.setbbvariabledefault(half,Len/2)");
     PlaceTwo();
