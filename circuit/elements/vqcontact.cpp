@@ -16,6 +16,8 @@ KT_IMPLEMENT_CLASS(VqContactRef, VqContactBase)
 namespace {
 
 constexpr int kLastLineModel = 2;
+/// Only where the place of an instrument is a formula, which older programs would drop.
+constexpr int kMinorWithFormulas = 2;
 
 using C = VqContact;
 constexpr ktRecordLine kOutline("w1 x1 w2 x2", &C::width1, &C::offset1, &C::width2, &C::offset2);
@@ -110,6 +112,15 @@ void VqContact::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     VqContactBase::CopyFrom(source, map);
     CopyLines(*this, source, kOutlineAndDepth, kConnections, kElectrodeModel, kLineConstants, kEnabled);
     CopyMeters(*this, static_cast<const VqContact&>(source), kMeters);
+}
+
+int VqContact::GetVersionMinor() const {
+    const auto isPlain = [this](const auto& meter) { return (this->*meter.instrument).IsExpressionFree(); };
+    return std::ranges::all_of(kMeters, isPlain) ? VqContactBase::GetVersionMinor() : kMinorWithFormulas;
+}
+
+bool VqContact::AcceptsVersion(int major, int minor) const {
+    return major == GetVersionMajor() && minor >= 0 && minor <= kMinorWithFormulas;
 }
 
 bool VqContact::WriteContent(FBuff& out) {

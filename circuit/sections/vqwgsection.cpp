@@ -132,6 +132,9 @@ WGuide* VqWGSection::FindWaveguideAt(const KTString& path, bool rectangularOnly)
     return cache ? cache->GetWGCopy(*guide, placed->GetNameSpace()) : nullptr;
 }
 
+VqWGSection::NamedNode::NamedNode(ktProjectNode& node, const ktProjectNode* start)
+    : link(&node), isOfOwnProject(start && node.getRootProjectNode() == start->getRootProjectNode()) {}
+
 void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* operation) {
     if (!GetCircuit()) return CodeError(KTString(operation) + " : device not found!", __FILE__, __LINE__);
     const ktChange change(*this);
@@ -141,7 +144,7 @@ void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* o
         wlprintf("%s: waveguide \"%s\" lies in another project, and is only found while that is open\n",
                  GetName().Chars(), node.getName().Chars());
     const std::vector<KTString*> paths = GetNodePaths();
-    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
+    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = {node, GetProjectNode()};
 }
 
 void VqWGSection::SetWGNodePath(ktProjectNode& node) {
@@ -157,9 +160,10 @@ void VqWGSection::FindNamedNodes(ktProjectNode* start) {
     pathsStart_ = ktNodeLink(start);
 
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        if (namedNodes_[i].get()) continue;
+        if (namedNodes_[i].WasDeleted()) *paths[i] = "";  // this is an older copy, for an undo
+        if (namedNodes_[i].link.get()) continue;
         if (ktProjectNode* node = FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()))
-            namedNodes_[i] = ktNodeLink(node);
+            namedNodes_[i] = {*node, start};
     }
 }
 
@@ -168,16 +172,16 @@ void VqWGSection::RenewNodePaths() {
     if (!start || pathsStart_.get() != start) return;
     const std::vector<KTString*> paths = GetNodePaths();
     for (std::size_t i = 0; i < namedNodes_.size(); ++i) {
-        const ktProjectNode* node = namedNodes_[i].get();
+        const ktProjectNode* node = namedNodes_[i].link.get();
         if (node && FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
             *paths[i] = getRelativePathName(node, start);
     }
 }
 
 void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
-    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
-        node && node->IsWithin(&deleted))
-        wgnodepath = "";
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; i < namedNodes_.size(); ++i)
+        if (const ktProjectNode* node = namedNodes_[i].link.get(); node && node->IsWithin(&deleted)) *paths[i] = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {

@@ -145,7 +145,7 @@ TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
     EXPECT_EQ(IndexAt(2.9, 0.1), 1);
 
-    Do("n.delete()");
+    Do("n.delete(); p.addsubnode(slabwgNode,S)");  // another one
     Reopen();
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
 }

@@ -202,11 +202,15 @@ TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem)
 
         lines.warnings.clear();
         Open();
-        Do("Ref& v = p.findnode(V)");
+        Reopen();  // saved by this version, they are as old as before
+        Do("g.copy(); g.delete(); p.paste(G)");
         Name("G");
         Do("Ref& s = g.slices[2]");
         EXPECT_EQ(lines.warnings, "");
         EXPECT_EQ(Number("e.list[1].modedata.gammaE"), 0);
+        wgRef<WGuide> inFinder;
+        inFinder.CopyFrom(Guide(), nullptr, true, kNoNameSpace);
+        List().AdoptEdited(*inFinder->evlist);
         lines.messages.clear();
         for (int stage = 1; stage <= WGuide::kNumCalcObjects; ++stage) Guide().GetCalcObject(stage)->Update();
         EXPECT_THAT(lines.messages, HasSubstr("found mode"));

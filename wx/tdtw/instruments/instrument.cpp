@@ -104,7 +104,10 @@ std::span<const float> Instrument::Row(int row) const {
 }
 
 KTString Instrument::GetCarriedName() const {
-    const Instruction line = SplitInstruction(GetKind().keyword + (" " + WriteSettings()));
+    // What it carries holds for the present values of its formulas.
+    const std::unique_ptr<Instrument> values = GetKind().create();
+    values->CopyFrom(*this);
+    const Instruction line = SplitInstruction(GetKind().keyword + (" " + values->WriteSettings()));
     return line.keyword + " " + line.arguments;
 }
 

@@ -131,7 +131,7 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
 
 void wgEVlist::AdoptEdited(const wgEVlist& edited) {
     *this = edited;
-    const bool isUsable = CountActiveEV() > 0;
+    const bool isUsable = CountActiveEV() > 0 && !isOutdated_;
     generator.SetCheckSum(isUsable ? generator.getCurrCheckSum() : CheckSum());
     AnnounceResults();
 }
