@@ -112,9 +112,16 @@ bool uiAppPlacedObject::AnyCopy(const std::optional<Rect>& area, const std::func
 }
 
 void uiAppPlacedObject::DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw) {
-    // Inside a parent or along a cut the repainted area is in other coordinates than the copies.
+    // Inside a parent the repainted area is in other coordinates than the copies.
     std::optional<Rect> area;
-    if (!section_ && options.getMatrixStack().IsEmpty()) area = ktGetNormalRect(options.getRepaintRect());
+    if (options.getMatrixStack().IsEmpty()) {
+        area = ktGetNormalRect(options.getRepaintRect());
+        if (section_) {
+            const Point end = section_->GetPointAt(area->right);
+            area = ktGetPointRect(section_->GetPointAt(area->left));
+            ktAccumulatePoint(*area, end);
+        }
+    }
 
     const Point position = uiAppPlacedObject::getPosition();
     const KTPlacement& own = GetPlacedObject().GetPlacement();
