@@ -104,10 +104,13 @@ TEST_F(Formulas, OutliveEveryValueOfTheirVariableInOpenWindows) {
             SCOPED_TRACE(call);
             AddFollower(call);
             const std::string before = Record();
+            Last().GetView()->Select();
             for (const char* value : kOddValues) {
                 SetW(value);
                 Plan().GetCanvas()->RefreshNow(true);
                 cut.GetCanvas()->RefreshNow(true);
+                HitAt(Plan(), {0.5, 0.5});
+                HitAt(cut, {0.5, 0.5});
                 SetW("2");
                 EXPECT_EQ(Record(), before) << value;
             }
