@@ -26,10 +26,11 @@ bool IsConstant(const FsPolygon::Vertex& vertex) {
     return vertex.z.IsValue() && vertex.x.IsValue();
 }
 
-/// The first vertex that another list has not in its place. Where a last one was removed, that is the first.
-KTString NameOfNewVertex(const std::vector<FsPolygon::Vertex>& vertices, const std::vector<FsPolygon::Vertex>& before) {
-    std::size_t i = std::ranges::mismatch(vertices, before).in1 - vertices.begin();
-    if (i == vertices.size()) i = 0;
+/// How the vertices first differ from those before; empty when they don't.
+KTString NameChange(const std::vector<FsPolygon::Vertex>& vertices, const std::vector<FsPolygon::Vertex>& before) {
+    const std::size_t i = std::ranges::mismatch(vertices, before).in1 - vertices.begin();
+    if (vertices.size() < before.size()) return ktFormat("the removal of vertex %zu", i + 1);
+    if (i == vertices.size()) return "";
     return ktFormat("vertex %zu at (%s, %s)", i + 1, vertices[i].z.GetExpression().Chars(),
                     vertices[i].x.GetExpression().Chars());
 }
@@ -107,7 +108,7 @@ std::unique_ptr<ktPlacementSnapshot> FsPolygon::SavePlacementSnapshot() {
 void FsPolygon::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const std::vector<Vertex>& saved = static_cast<const PolygonSnapshot&>(snapshot).vertices;
     const ktChange change(*this);
-    const KTString replaced = vertices_.empty() ? "" : NameOfNewVertex(vertices_, saved);
+    const KTString replaced = NameChange(vertices_, saved);
     CopyVertices(saved);
     NameReplaced(replaced);
     ktAppPlacedObject::RestorePlacementSnapshot(snapshot);

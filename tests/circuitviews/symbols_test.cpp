@@ -127,9 +127,16 @@ TEST_F(CircuitSymbols, AreDrawnWhateverTheVariableOfTheirFormulasPassesThrough) 
             if (member.IsKindOf(kTypeDoubleParameter) || member.IsKindOf(kTypeIntParameter))
                 FailureOf((object->GetPath() + "." + member.getName() + "=w").Str());
     }
+    const auto record = [&] {
+        FBuff text;
+        Circuit().WriteBlock(text);
+        return std::string(text.Text());
+    };
+    const std::string before = record();
     for (const char* value : {"0", "-2", "1e9", "1/0"}) {
         Do(ktFormat("v.setvariable(w,%s)", value).Str());
         Canvas().RefreshNow(true);
+        EXPECT_EQ(record(), before) << value;
     }
 }
 
