@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktnamespace.h"
 #include "editor/document/ktdevice.h"
@@ -66,6 +67,21 @@ std::int64_t PseudoTimeOf(ktDevice& document) {
     return scope ? scope->GetPseudoTime() : 0;
 }
 
+/// Of a document, unique in the program.
+int NewStateNumber() {
+    static int last = 0;
+    return ++last;
+}
+
+/// Whether a text gives names to what an undo leaves. The objects that an edit has made go with it.
+bool DefinesLastingNames(const KTString& text, bool isEdit) {
+    return text.Contains("Set ") || (!isEdit && text.Contains("Ref& "));
+}
+
+CommandLog& Log() {
+    return ktAppBase::getCommandObj()->GetCommandLog();
+}
+
 }  // namespace
 
 ktCommandManager::ktCommandManager(ktDeviceOwner& owner, int historyLimit)
@@ -78,14 +94,18 @@ void ktCommandManager::TakeBaseCopy() {
     position_ = 0;
     origin_ = Origin::kNone;
     presentVariables_ = nullptr;
-    baseVariables_ = PresentVariables();
-    baseCopy_ = CopyDocument();
+    base_ = PresentState();
+    base_.state = NewStateNumber();
     ListenToDocument();
 }
 
 void ktCommandManager::RecordChange() {
     if (origin_ == Origin::kOutside) return TakeBaseCopy();
-    Record({.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()});
+    Record(PresentState(), Log().GetPosition());
+}
+
+ktHistoryStep ktCommandManager::PresentState() {
+    return {.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()};
 }
 
 /// The copy does not follow the variables.
@@ -139,6 +159,11 @@ void ktCommandManager::OnEvent(ktEvent& event, int) {
         origin_ = Origin::kInside;
 }
 
+bool ktCommandManager::IsInBracket() const {
+    const ktDevice* document = owner_.GetDevice();
+    return document && ktAppObject::IsBatchOpenIn(*document);
+}
+
 void ktCommandManager::Execute(const KTString& statement, bool record) {
     if (batchDepth_ > 0) return batchTexts_.push_back(statement);
     if (statement.Empty()) return;
@@ -146,37 +171,48 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
 
     ktDevice& document = *owner_.GetDevice();
     std::optional<ktHistoryStep> step;
-    if (auto statements =
-            record ? ktGetReplayableStatements(statement, owner_.GetDevicePath(&document)) : std::nullopt) {
+    std::string textBefore;
+    if (record) {
         if (origin_ == Origin::kOutside) TakeBaseCopy();
-        step = {std::move(*statements), PresentVariables(), ktIdentity::Get()};
-        if (statement.Contains(".paste")) step->clipboard = ClipboardFor(document);
+        if (auto statements = ktGetReplayableStatements(statement, owner_.GetDevicePath(&document)))
+            step = {std::move(*statements), PresentVariables(), ktIdentity::Get()};
+        else
+            textBefore = TextOf(document);
+        if (step && statement.Contains(".paste")) step->clipboard = ClipboardFor(document);
     }
+    const bool wasInBracket = IsInBracket();
+    if (!wasInBracket) bracketStart_.reset();
 
-    ktCommandObject& commands = *ktAppBase::getCommandObj();
-    const std::size_t logSize = commands.GetCommandLogSize();
+    const std::size_t logged = Log().GetPosition();
     const std::weak_ptr<bool> alive = alive_;
     const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
     const int changesBefore = propertyChanges_;
     const bool wasExecuting = std::exchange(executing_, true);
-    commands.Execute(statement);
+    ktAppBase::getCommandObj()->Execute(statement);
     if (error) ktAppObject::CloseBatches(openBatches);
     if (alive.expired()) return;
     executing_ = wasExecuting;
 
     const bool changed = propertyChanges_ != changesBefore;
-    // Closing a batch that an earlier statement opened reports what the statements in between have done.
-    const bool closedOthersBatch = ktAppObject::GetNumOpenBatches() < openBatches;
-    const bool repeatable = step && origin_ == Origin::kInside && !closedOthersBatch;
-    if (step) step->logged = commands.GetLoggedSince(logSize);
-    if (repeatable && !error)
-        Record(std::move(*step));
-    else if (repeatable)
-        TakeBackFailure(step->logged);
-    else if (changed)
-        origin_ = Origin::kOutside;
-    else if (step && error)
-        commands.RemoveFromCommandLog(step->logged);  // a macro would end there
+    if (step && !DefinesLastingNames(statement, changed)) Log().MarkQuery(logged, StepAt(position_).state);
+    if (IsInBracket()) {
+        if (!wasInBracket) bracketStart_ = logged;
+        return;
+    }
+    const std::optional<std::size_t> bracketStart = std::exchange(bracketStart_, std::nullopt);
+    // What others have done in a bracket of theirs is reported now, and cannot be told from what this text has done.
+    const bool closesOthersBracket = wasInBracket && !bracketStart;
+    if (!record || closesOthersBracket) {
+        if (changed) origin_ = Origin::kOutside;
+        return;
+    }
+    if (origin_ != Origin::kInside) return;
+
+    const std::size_t start = bracketStart.value_or(logged);
+    if (error) return TakeBackFailure(start);
+    if (step && !wasInBracket) return Record(std::move(*step), start);
+    if (wasInBracket || TextOf(*owner_.GetDevice()) != textBefore) return Record(PresentState(), start);
+    origin_ = Origin::kNone;
 }
 
 void ktCommandManager::EndBatch() {
@@ -190,7 +226,10 @@ void ktCommandManager::EndBatch() {
     Execute(joined);
 }
 
-void ktCommandManager::Record(ktHistoryStep step) {
+/// The step's statements have been logged since then.
+void ktCommandManager::Record(ktHistoryStep step, std::size_t logged) {
+    step.state = NewStateNumber();
+    Log().MarkEdit(logged, {GetNodePath(), StepAt(position_).state, step.state});
     steps_.resize(position_);
     steps_.push_back(std::move(step));
     ++position_;
@@ -204,65 +243,95 @@ void ktCommandManager::Record(ktHistoryStep step) {
 
 void ktCommandManager::FoldOldestStep() {
     const ktHistoryStep& oldest = steps_.front();
-    if (oldest.checkpoint) baseCopy_ = oldest.checkpoint;
     const bool folded =
-        oldest.checkpoint || ktReplay(owner_, PresentVariables(), baseVariables_).Run(oldest, *baseCopy_);
+        oldest.checkpoint || ktReplay(owner_, PresentVariables(), base_.variables).Run(oldest, *base_.checkpoint);
     presentVariablesTime_ = PseudoTimeOf(*owner_.GetDevice());  // the replay has moved it, but no variable
     if (!folded) {
         error.reset();
         return TakeBaseCopy();
     }
-    baseVariables_ = oldest.variables;
+    base_ = {.variables = oldest.variables,
+             .checkpoint = oldest.checkpoint ? oldest.checkpoint : base_.checkpoint,
+             .state = oldest.state};
     steps_.pop_front();
     --position_;
 }
 
+void ktCommandManager::TakeBackFailure(std::size_t logged) {
+    const ErrorSetAside failure;
+    if (!Rebuild(position_)) {
+        error.reset();
+        origin_ = Origin::kOutside;
+    } else if (Log().GetPosition() != logged) {
+        const int before = StepAt(position_).state, failed = NewStateNumber();
+        Log().MarkEdit(logged, {GetNodePath(), before, failed});
+        Log().MarkReturn({GetNodePath(), failed, before});
+    }
+}
+
 void ktCommandManager::Undo() {
-    if (!CanUndo()) return;
-    error.reset();
-    if (Rebuild(position_ - 1)) ktAppBase::getCommandObj()->RemoveFromCommandLog(steps_[position_].logged);
+    if (CanUndo()) Move(position_ - 1);
 }
 
 void ktCommandManager::Redo() {
-    if (!CanRedo()) return;
-    error.reset();
-    if (Rebuild(position_ + 1)) ktAppBase::getCommandObj()->AppendToCommandLog(steps_[position_ - 1].logged);
+    if (CanRedo()) Move(position_ + 1);
 }
 
-void ktCommandManager::TakeBackFailure(const KTString& logged) {
-    const ErrorSetAside failure;
-    if (Rebuild(position_)) return ktAppBase::getCommandObj()->RemoveFromCommandLog(logged);
+void ktCommandManager::Move(int position) {
     error.reset();
-    origin_ = Origin::kOutside;
+    const int before = StepAt(position_).state;
+    if (Rebuild(position)) Log().MarkReturn({GetNodePath(), before, StepAt(position).state});
 }
 
 /// Replaces the document by one that holds so many steps.
 bool ktCommandManager::Rebuild(int position) {
-    std::unique_ptr<ktDevice> rebuilt;
-    {
-        const int start = FindCheckpoint(position);
-        ktReplay replay(owner_, PresentVariables(), start > 0 ? steps_[start - 1].variables : baseVariables_);
-        ktCopyMap map;
-        rebuilt = ktCopyOf(start > 0 ? *steps_[start - 1].checkpoint : *baseCopy_, map);
-        for (int i = start; i < position && !error; ++i) replay.Run(steps_[i], *rebuilt);
-        if (!error) replay.ReturnToPresent(*rebuilt);
-    }
-    presentVariablesTime_ = PseudoTimeOf(*rebuilt);
+    const int start = FindCheckpoint(position);
+    std::unique_ptr<ktDevice> rebuilt = Replay(StepAt(start), start, position);
     if (error) return false;
     // What a refused statement has left as it was stays in place, with the names and the selection of its objects.
-    if (position == position_ && TextOf(*rebuilt) == TextOf(*owner_.GetDevice())) {
-        origin_ = Origin::kNone;
-        return true;
-    }
+    if (position != position_ || TextOf(*rebuilt) != TextOf(*owner_.GetDevice())) PutInPlace(std::move(rebuilt));
+    position_ = position;
+    origin_ = Origin::kNone;
+    return true;
+}
 
-    ktDevice& document = *rebuilt;
+/// A copy of the document as it was at the start, with the steps from `first` to before `last`.
+std::unique_ptr<ktDevice> ktCommandManager::Replay(const ktHistoryStep& start, int first, int last) {
+    std::unique_ptr<ktDevice> copy;
+    {
+        ktReplay replay(owner_, PresentVariables(), start.variables);
+        ktCopyMap map;
+        copy = ktCopyOf(*start.checkpoint, map);
+        for (int i = first; i < last && !error; ++i) replay.Run(steps_[i], *copy);
+        if (!error) replay.ReturnToPresent(*copy);
+    }
+    presentVariablesTime_ = PseudoTimeOf(*copy);
+    return copy;
+}
+
+void ktCommandManager::PutInPlace(std::unique_ptr<ktDevice> next) {
+    ktDevice& document = *next;
     RemoveAllSources();
-    const std::unique_ptr<ktDevice> replaced = owner_.SetDevice(std::move(rebuilt));
+    const std::unique_ptr<ktDevice> replaced = owner_.SetDevice(std::move(next));
     ktAppBase::getCommandObj()->RenameInGvars(*replaced, owner_.GetDevicePath(&document));
     document.NotifyPropChanged();
     document.NotifyChanged();
     ListenToDocument();
-    position_ = position;
-    origin_ = Origin::kNone;
-    return true;
+}
+
+void ktCommandManager::KeepState(int number) {
+    keptStates_[number] = PresentState();
+}
+
+void ktCommandManager::ReturnToState(int number) {
+    const auto kept = keptStates_.find(number);
+    if (kept == keptStates_.end()) return ktRefuseCall("no state of this number is kept");
+    PutInPlace(Replay(kept->second, 0, 0));
+    origin_ = executing_ ? Origin::kInside : Origin::kOutside;
+}
+
+/// The document is published directly below its node.
+KTString ktCommandManager::GetNodePath() const {
+    const KTString path = owner_.GetDevicePath(owner_.GetDevice());
+    return path.View().substr(0, path.View().rfind('.'));
 }
