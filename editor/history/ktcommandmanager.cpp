@@ -56,6 +56,16 @@ ktClipboardState ClipboardFor(ktDevice& document) {
     return state;
 }
 
+/// What does the same as the text; nothing when it concerns more than the document.
+std::optional<ktHistoryStep> MakeStep(ktDeviceOwner& owner, const KTString& text, ktVariablesSnapshot variables) {
+    ktDevice& document = *owner.GetDevice();
+    auto statements = ktGetReplayableStatements(text, owner.GetDevicePath(&document));
+    if (!statements) return std::nullopt;
+    ktHistoryStep step{std::move(*statements), std::move(variables), ktIdentity::Get()};
+    if (text.Contains(".paste")) step.clipboard = ClipboardFor(document);
+    return step;
+}
+
 std::string TextOf(ktDevice& document) {
     FBuff record;
     document.WriteBlock(record);
@@ -95,13 +105,14 @@ void ktCommandManager::TakeBaseCopy() {
     origin_ = Origin::kNone;
     presentVariables_ = nullptr;
     base_ = PresentState();
-    base_.state = NewStateNumber();
+    base_.state = state_ = NewStateNumber();
     ListenToDocument();
 }
 
 void ktCommandManager::RecordChange() {
     if (origin_ == Origin::kOutside) return TakeBaseCopy();
-    Record(PresentState(), Log().GetPosition());
+    LogEdit(Log().GetPosition(), false);
+    Record(PresentState());
 }
 
 ktHistoryStep ktCommandManager::PresentState() {
@@ -160,8 +171,7 @@ void ktCommandManager::OnEvent(ktEvent& event, int) {
 }
 
 bool ktCommandManager::IsInBracket() const {
-    const ktDevice* document = owner_.GetDevice();
-    return document && ktAppObject::IsBatchOpenIn(*document);
+    return hasOpenedBracket_ && owner_.GetDevice() && ktAppObject::IsBatchOpenIn(*owner_.GetDevice());
 }
 
 void ktCommandManager::Execute(const KTString& statement, bool record) {
@@ -169,20 +179,10 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     if (statement.Empty()) return;
     error.reset();
 
-    ktDevice& document = *owner_.GetDevice();
-    std::optional<ktHistoryStep> step;
-    std::string textBefore;
-    if (record) {
-        if (origin_ == Origin::kOutside) TakeBaseCopy();
-        if (auto statements = ktGetReplayableStatements(statement, owner_.GetDevicePath(&document)))
-            step = {std::move(*statements), PresentVariables(), ktIdentity::Get()};
-        else
-            textBefore = TextOf(document);
-        if (step && statement.Contains(".paste")) step->clipboard = ClipboardFor(document);
-    }
+    if (record && origin_ == Origin::kOutside) TakeBaseCopy();
+    std::optional<ktHistoryStep> step = record ? MakeStep(owner_, statement, PresentVariables()) : std::nullopt;
+    const std::string textBefore = record && !step ? TextOf(*owner_.GetDevice()) : "";
     const bool wasInBracket = IsInBracket();
-    if (!wasInBracket) bracketStart_.reset();
-
     const std::size_t logged = Log().GetPosition();
     const std::weak_ptr<bool> alive = alive_;
     const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
@@ -194,24 +194,26 @@ void ktCommandManager::Execute(const KTString& statement, bool record) {
     executing_ = wasExecuting;
 
     const bool changed = propertyChanges_ != changesBefore;
-    if (step && !DefinesLastingNames(statement, changed)) Log().MarkQuery(logged, StepAt(position_).state);
-    if (IsInBracket()) {
-        if (!wasInBracket) bracketStart_ = logged;
-        return;
-    }
-    const std::optional<std::size_t> bracketStart = std::exchange(bracketStart_, std::nullopt);
+    hasOpenedBracket_ = wasInBracket || ktAppObject::GetNumOpenBatches() > openBatches;
+    const bool isInBracket = hasOpenedBracket_ = IsInBracket();
+    const bool isEdit = changed || wasInBracket || isInBracket;
+    const bool doesMore = !step || DefinesLastingNames(statement, isEdit);
+    if (isEdit)
+        LogEdit(logged, doesMore);
+    else if (!doesMore)
+        Log().MarkQuery(logged, state_);
+    if (isInBracket) return;
+
     // What others have done in a bracket of theirs is reported now, and cannot be told from what this text has done.
-    const bool closesOthersBracket = wasInBracket && !bracketStart;
+    const bool closesOthersBracket = !wasInBracket && ktAppObject::GetNumOpenBatches() < openBatches;
     if (!record || closesOthersBracket) {
         if (changed) origin_ = Origin::kOutside;
         return;
     }
     if (origin_ != Origin::kInside) return;
-
-    const std::size_t start = bracketStart.value_or(logged);
-    if (error) return TakeBackFailure(start);
-    if (step && !wasInBracket) return Record(std::move(*step), start);
-    if (wasInBracket || TextOf(*owner_.GetDevice()) != textBefore) return Record(PresentState(), start);
+    if (error) return TakeBackFailure();
+    if (step && !wasInBracket) return Record(std::move(*step));
+    if (wasInBracket || TextOf(*owner_.GetDevice()) != textBefore) return Record(PresentState());
     origin_ = Origin::kNone;
 }
 
@@ -226,10 +228,8 @@ void ktCommandManager::EndBatch() {
     Execute(joined);
 }
 
-/// The step's statements have been logged since then.
-void ktCommandManager::Record(ktHistoryStep step, std::size_t logged) {
-    step.state = NewStateNumber();
-    Log().MarkEdit(logged, {GetNodePath(), StepAt(position_).state, step.state});
+void ktCommandManager::Record(ktHistoryStep step) {
+    step.state = state_;
     steps_.resize(position_);
     steps_.push_back(std::move(step));
     ++position_;
@@ -257,30 +257,23 @@ void ktCommandManager::FoldOldestStep() {
     --position_;
 }
 
-void ktCommandManager::TakeBackFailure(std::size_t logged) {
+void ktCommandManager::TakeBackFailure() {
     const ErrorSetAside failure;
-    if (!Rebuild(position_)) {
-        error.reset();
-        origin_ = Origin::kOutside;
-    } else if (Log().GetPosition() != logged) {
-        const int before = StepAt(position_).state, failed = NewStateNumber();
-        Log().MarkEdit(logged, {GetNodePath(), before, failed});
-        Log().MarkReturn({GetNodePath(), failed, before});
-    }
+    if (Rebuild(position_)) return;
+    error.reset();
+    origin_ = Origin::kOutside;
 }
 
 void ktCommandManager::Undo() {
-    if (CanUndo()) Move(position_ - 1);
+    if (!CanUndo()) return;
+    error.reset();
+    Rebuild(position_ - 1);
 }
 
 void ktCommandManager::Redo() {
-    if (CanRedo()) Move(position_ + 1);
-}
-
-void ktCommandManager::Move(int position) {
+    if (!CanRedo()) return;
     error.reset();
-    const int before = StepAt(position_).state;
-    if (Rebuild(position)) Log().MarkReturn({GetNodePath(), before, StepAt(position).state});
+    Rebuild(position_ + 1);
 }
 
 /// Replaces the document by one that holds so many steps.
@@ -292,6 +285,7 @@ bool ktCommandManager::Rebuild(int position) {
     if (position != position_ || TextOf(*rebuilt) != TextOf(*owner_.GetDevice())) PutInPlace(std::move(rebuilt));
     position_ = position;
     origin_ = Origin::kNone;
+    LogReturn(StepAt(position).state);
     return true;
 }
 
@@ -328,6 +322,16 @@ void ktCommandManager::ReturnToState(int number) {
     if (kept == keptStates_.end()) return ktRefuseCall("no state of this number is kept");
     PutInPlace(Replay(kept->second, 0, 0));
     origin_ = executing_ ? Origin::kInside : Origin::kOutside;
+}
+
+void ktCommandManager::LogEdit(std::size_t since, bool doesMore) {
+    const int before = std::exchange(state_, NewStateNumber());
+    Log().MarkEdit(since, {GetNodePath(), before, state_}, doesMore);
+}
+
+void ktCommandManager::LogReturn(int state) {
+    const int before = std::exchange(state_, state);
+    if (before != state) Log().MarkReturn({GetNodePath(), before, state});
 }
 
 /// The document is published directly below its node.

@@ -4,7 +4,6 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "common/objects/ktevents.h"
@@ -67,13 +66,14 @@ private:
     /// The last of so many steps, or the base.
     const ktHistoryStep& StepAt(int position) const { return position > 0 ? steps_[position - 1] : base_; }
     int FindCheckpoint(int position) const;
-    void Record(ktHistoryStep step, std::size_t logged);
+    void Record(ktHistoryStep step);
     void FoldOldestStep();
-    void TakeBackFailure(std::size_t logged);
-    void Move(int position);
+    void TakeBackFailure();
     bool Rebuild(int position);
     std::unique_ptr<ktDevice> Replay(const ktHistoryStep& start, int first, int last);
     void PutInPlace(std::unique_ptr<ktDevice> document);
+    void LogEdit(std::size_t since, bool doesMore);
+    void LogReturn(int state);
     KTString GetNodePath() const;
 
     ktDeviceOwner& owner_;
@@ -92,7 +92,7 @@ private:
     std::vector<KTString> batchTexts_;
     bool executing_ = false;
     int propertyChanges_ = 0;
-    /// Where the command log was when a text of this history opened a bracket that it did not close.
-    std::optional<std::size_t> bracketStart_;
+    bool hasOpenedBracket_ = false;  ///< a text of this history has, and did not close it
+    int state_ = 0;                  ///< for the command log: the number of what the document is now
     std::shared_ptr<bool> alive_ = std::make_shared<bool>();
 };

@@ -30,6 +30,7 @@ protected:
     void Begin() {
         folder.Write("p.prj", start_);
         folder.Write("log.sct", "");
+        ktGetClipboard().Clear();
         Open();
         circuit = &OpenWindow<ktEditorFrame>("p.findnode(C)");
         structure = &OpenWindow<ktEditorFrame>("p.findnode(S)");
@@ -145,11 +146,11 @@ std::string RandomLine(std::mt19937& random) {
 }
 
 TEST_F(Macro, DoesAgainWhatWasTypedRefusedUndoneAndRedone) {
-    for (unsigned seed = 1; seed <= 12 && !HasFailure(); ++seed) {
+    for (unsigned seed = 1; seed <= 8 && !HasFailure(); ++seed) {
         Begin();
         std::mt19937 random(seed);
         std::string story;
-        for (int i = 0; i < 60; ++i) {
+        for (int i = 0; i < 120; ++i) {
             ktEditorFrame& frame = random() % 3 == 0 ? *structure : *circuit;
             const int command = std::array{0, 0, 0, int{kCmdUndo}, int{kCmdUndo}, int{kCmdRedo}}[random() % 6];
             if (command == 0) {

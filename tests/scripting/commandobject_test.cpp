@@ -152,7 +152,7 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
 }
 
 TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
-    UseLogs(commands);
+    std::strcpy(commands.commandLogFile, folder.File("commands.sct").c_str());
     const auto logged = [this](const std::function<void()>& run) {
         folder.Write("commands.sct", "");
         run();

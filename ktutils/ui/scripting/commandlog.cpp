@@ -28,8 +28,7 @@ void CommandLog::Append(std::string_view text) {
 
 void CommandLog::Remove(std::size_t since, std::size_t length) {
     if (!IsOn()) return;
-    std::string before;
-    for (const Entry& entry : TakeSince(since)) before += entry.text;
+    const std::string before = TakeSince(since);
     std::string after = before.substr(std::min(length, before.size()));
     const bool replaced = file_.ReplaceEnd(path_, before, after);
     Close();
@@ -38,20 +37,11 @@ void CommandLog::Remove(std::size_t since, std::size_t length) {
 }
 
 void CommandLog::MarkQuery(std::size_t since, int state) {
-    if (!IsOn() || position_ == since) return;
-    Entry query{.kind = Entry::kQuery, .edit = {.to = state}};
-    for (const Entry& entry : TakeSince(since)) query.text += entry.text;
-    Put(std::move(query));
+    if (IsOn() && position_ > since) Put({.kind = Entry::kQuery, .text = TakeSince(since), .edit = {.to = state}});
 }
 
-void CommandLog::MarkEdit(std::size_t since, const Edit& change) {
-    if (!IsOn()) return;
-    Entry edit{.kind = Entry::kEdit, .edit = change};
-    for (const Entry& entry : TakeSince(since)) {
-        edit.text += entry.text;
-        edit.doesMore |= entry.kind != Entry::kQuery;
-    }
-    Put(std::move(edit));
+void CommandLog::MarkEdit(std::size_t since, const Edit& edit, bool doesMore) {
+    if (IsOn()) Put({.kind = Entry::kEdit, .text = TakeSince(since), .edit = edit, .doesMore = doesMore});
 }
 
 void CommandLog::MarkReturn(const Edit& change) {
@@ -86,11 +76,9 @@ CommandLog::Entries CommandLog::WithoutUndone(Entries entries) {
                     return e.kind == Entry::kQuery && e.edit.to == change.from;
                 };
                 const auto last = std::find_if_not(kept.rbegin(), kept.rend(), isAbout);
-                const bool cancels =
-                    last != kept.rend() && last->edit.to == change.from &&
-                    (last->kind == Entry::kReturn ||
-                     (last->kind == Entry::kEdit && !last->doesMore && returnsAhead[change.from] == 0));
-                if (!cancels) break;
+                if (last == kept.rend() || last->edit.to != change.from) break;
+                const bool isNeeded = last->doesMore || returnsAhead[change.from] > 0;
+                if (last->kind == Entry::kEdit && isNeeded) break;
                 change.from = last->edit.from;
                 kept.erase(std::prev(last.base()), kept.end());
             }
@@ -141,23 +129,17 @@ bool CommandLog::IsKnown(int state) const {
     });
 }
 
-CommandLog::Entries CommandLog::TakeSince(std::size_t position) {
-    Entries taken;
+std::string CommandLog::TakeSince(std::size_t position) {
+    std::string taken;
     position = std::max(position, forgotten_);
     while (position_ > position && !entries_.empty()) {
-        Entry& last = entries_.back();
-        const std::size_t wanted = position_ - position;
-        if (last.text.size() <= wanted) {
-            position_ -= last.text.size();
-            taken.push_back(std::move(last));
-            entries_.pop_back();
-        } else {
-            taken.push_back({.kind = last.kind, .text = last.text.substr(last.text.size() - wanted)});
-            last.text.resize(last.text.size() - wanted);
-            position_ = position;
-        }
+        std::string& last = entries_.back().text;
+        const std::size_t kept = last.size() - std::min(last.size(), position_ - position);
+        taken.insert(0, last, kept);
+        position_ -= last.size() - kept;
+        last.resize(kept);
+        if (kept == 0) entries_.pop_back();
     }
-    std::ranges::reverse(taken);
     return taken;
 }
 

@@ -33,7 +33,8 @@ public:
     void Remove(std::size_t since, std::size_t length);
     /// It has only looked at a document in that state.
     void MarkQuery(std::size_t since, int state);
-    void MarkEdit(std::size_t since, const Edit& edit);
+    /// It is an edit. With `doesMore` it has also done what no undo takes back, such as a copy.
+    void MarkEdit(std::size_t since, const Edit& edit, bool doesMore);
     /// Edits of that document were undone or redone.
     void MarkReturn(const Edit& change);
 
@@ -43,8 +44,8 @@ private:
 
         Kind kind = kText;
         std::string text{};
-        Edit edit{};            ///< a query has only the state that it leads to
-        bool doesMore = false;  ///< than to change the document
+        Edit edit{};  ///< a query has only the state that it leads to
+        bool doesMore = false;
     };
     using Entries = std::vector<Entry>;
 
@@ -53,7 +54,7 @@ private:
 
     bool IsOn();
     bool IsKnown(int state) const;
-    Entries TakeSince(std::size_t position);
+    std::string TakeSince(std::size_t position);
     void Put(Entry entry);
     void Forget();
 
