@@ -202,6 +202,13 @@ void ktAppObject::CloseBatches(std::size_t count) {
     while (openBatches.size() > count) openBatches.back()->FinishChange();
 }
 
+bool ktAppObject::IsBatchOpenIn(const ktDevice& document) {
+    return std::ranges::any_of(openBatches, [&](const ktAppObject* object) {
+        const ktDevice* above = object == &document ? &document : object->GetDevice();
+        return above && &above->GetRootDevice() == &document;
+    });
+}
+
 void ktAppObject::HoldGeometry() {
     ++geometryHolds_;
     for (const auto& child : children_) child->HoldGeometry();

@@ -95,6 +95,7 @@ public:
     /// Of all objects. CloseBatches finishes the newest ones until so many are left.
     static std::size_t GetNumOpenBatches();
     static void CloseBatches(std::size_t count);
+    static bool IsBatchOpenIn(const ktDevice& document);
 
     /// While held, a class need not renew what it caches. The holds reach the children too.
     void HoldGeometry();

@@ -143,12 +143,29 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
     commands.Record("not recorded");
     commands.enableRecord = true;
     commands.Record("recorded");
-    EXPECT_EQ(folder.Read("commands.sct"), "app.x=1\napp.x  // \\nocr\napp.call()\nnothing\nrecorded;\n");
+    EXPECT_EQ(folder.Read("commands.sct"), "app.x=1\napp.x  // \\nocr\napp.call()\nrecorded;\n");
     EXPECT_EQ(folder.Read("output.txt"), "1  ERROR: could not find item \"nothing\"\n");
 
     fs::remove(folder.File("commands.sct"));
     commands.Execute("app.x=2");
     EXPECT_EQ(folder.Read("commands.sct"), "app.x=2\n");
+}
+
+TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
+    std::strcpy(commands.commandLogFile, folder.File("commands.sct").c_str());
+    const auto logged = [this](const std::function<void()>& run) {
+        folder.Write("commands.sct", "");
+        run();
+        return folder.Read("commands.sct");
+    };
+    app.onCall = [this] { RunFile("app.x=2\nnothing\napp.x=9"); };
+    EXPECT_EQ(logged([this] { commands.ExecuteFromRemote("app.x=1; app.call(); app.y=1; app.x"); }),
+              "app.x=1\napp.x=2\napp.x\n")
+        << "the call would run the file's statements a second time";
+
+    app.onCall = [this] { folder.Write("commands.sct", "the user's own\n"); };
+    EXPECT_EQ(logged([this] { commands.Execute("app.call(); app.y=1"); }), "the user's own\n");
+    TakeError();
 }
 
 TEST_F(CommandObject, ALogThatCannotBeWrittenIsReportedOnce) {

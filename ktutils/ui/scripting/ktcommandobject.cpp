@@ -2,12 +2,10 @@
 
 #include "ui/scripting/ktcommandobject.h"
 
-#include <filesystem>
 #include <iostream>
 #include <utility>
 
 #include "common/errors/kterror.h"
-#include "common/files/replacefile.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
 #include "ui/toolkit/guihooks.h"
@@ -82,6 +80,7 @@ ktCommandObject::Batch ktCommandObject::ExecuteBatch(SourceMode mode, const char
                                          .signal = &signal,
                                          .depth = getExecuteDepth() + 1});
     CloseLogs();
+    if (!runningStatements_.empty()) runningStatements_.back().hasRunText = true;
     Execute(text);
     CloseLogs();
     return std::exchange(batch_, std::move(outer));
@@ -99,6 +98,7 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
     if (isSilent_) return !error;
     if (phase == kBeforeStatement) return OnBeforeStatement(statement);
     if (phase != kAfterStatement) return true;
+    FinishLoggedStatement();
     if (error) return OnStatementFailed();
     if (*output) OnStatementOutput(output);
     return true;
@@ -110,8 +110,17 @@ bool ktCommandObject::OnBeforeStatement(const char* statement) {
         if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return !(batch_.wasEnded = true);
     }
     if (echoStatements) WriteToOutput(statement);
-    if (*commandLogFile) WriteToLog(commandLog_, commandLogFile, KTString(statement) + '\n');
+    const std::size_t position = commandLog_.GetPosition();
+    if (*commandLogFile) WriteToCommandLog(KTString(statement) + '\n');
+    runningStatements_.push_back({position, commandLog_.GetPosition() - position});
     return true;
+}
+
+/// A macro must not repeat what was refused, nor a text twice whose own statements have been logged.
+void ktCommandObject::FinishLoggedStatement() {
+    const LoggedStatement statement = runningStatements_.back();
+    runningStatements_.pop_back();
+    if (error || statement.hasRunText) commandLog_.Remove(statement.position, statement.length);
 }
 
 /// True when the batch goes on.
@@ -121,7 +130,7 @@ bool ktCommandObject::OnStatementFailed() {
 
     const KTString reason = error.chars();
     WriteToOutput(Indented(reason));
-    WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
+    WriteToOutputLog("ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
     if (mode == kCommandLine && pauseOnError) {
@@ -136,7 +145,7 @@ bool ktCommandObject::OnStatementFailed() {
 void ktCommandObject::OnStatementOutput(const char* output) {
     WriteToOutput(Indented(output));
     if (getSourceMode() == kRemote) batch_.reply.Append("RETVAL:").Append(output);
-    WriteToLog(outputLog_, outputLogFile, OutputForLog(output));
+    WriteToOutputLog(OutputForLog(output));
 }
 
 // Echoes and logs
@@ -145,42 +154,23 @@ void ktCommandObject::Record(const char* statement) {
     WriteToOutput(">");
     WriteToOutput(statement);
     WriteToOutput("\n");
-    WriteToLog(commandLog_, commandLogFile, KTString(statement) + ";\n");
+    WriteToCommandLog(KTString(statement) + ";\n");
 }
 
 void ktCommandObject::WriteToOutput(const char* text) {
     std::cout << text << std::endl;
 }
 
-/// A log stays open only during a batch, so that the user may move or delete it at any other time.
-void ktCommandObject::WriteToLog(LogFile& log, const char* path, std::string_view text) {
-    if (*path) log.Append(path, text);
-    if (batch_.mode == kDirect) log.Close();
+// A log stays open only during a batch, so that the user may move or delete it at any other time.
+
+void ktCommandObject::WriteToCommandLog(const KTString& line) {
+    commandLog_.Append(line);
+    if (batch_.mode == kDirect) commandLog_.Close();
 }
 
-std::size_t ktCommandObject::GetCommandLogSize() const {
-    std::error_code isMissing;
-    const auto size = *commandLogFile ? std::filesystem::file_size(sNativePath(commandLogFile).Str(), isMissing) : 0;
-    return isMissing ? 0 : size;
-}
-
-KTString ktCommandObject::GetLoggedSince(std::size_t size) const {
-    if (GetCommandLogSize() <= size) return "";
-    const std::optional<std::string> log = ReadBinaryFile(commandLogFile);
-    return log && log->size() > size ? log->substr(size) : "";
-}
-
-void ktCommandObject::RemoveFromCommandLog(const KTString& text) {
-    if (text.Empty() || GetCommandLogSize() == 0) return;
-    std::optional<std::string> log = ReadBinaryFile(commandLogFile);
-    const std::size_t position = log ? log->rfind(text.Str()) : std::string::npos;
-    if (position == std::string::npos) return;
-    CloseLogs();
-    ReplaceFile(commandLogFile, log->erase(position, text.Length()));
-}
-
-void ktCommandObject::AppendToCommandLog(const KTString& text) {
-    if (!text.Empty()) WriteToLog(commandLog_, commandLogFile, text);
+void ktCommandObject::WriteToOutputLog(std::string_view text) {
+    if (*outputLogFile) outputLog_.Append(outputLogFile, text);
+    if (batch_.mode == kDirect) outputLog_.Close();
 }
 
 void ktCommandObject::CloseLogs() {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "common/commands/ktcommandbase.h"
-#include "ui/scripting/logfile.h"
+#include "ui/scripting/commandlog.h"
 
 class BatchSignal;
 class ChildOutput;
@@ -63,12 +63,7 @@ public:
 
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
-    /// What a command log of `size` bytes has got since, and its size now. Empty and 0 when none is kept.
-    KTString GetLoggedSince(std::size_t size) const;
-    std::size_t GetCommandLogSize() const;
-    /// Takes a text out of the command log, where it stands there last: a macro must not repeat what was undone.
-    void RemoveFromCommandLog(const KTString& text);
-    void AppendToCommandLog(const KTString& text);
+    CommandLog& GetCommandLog() { return commandLog_; }
     /// Lets the global variables that name an object name the one at the path from now on.
     void RenameInGvars(const KTObject& object, const KTString& successorPath);
     /// Switches the echo of statements, not that of results and errors. Returns the setting before.
@@ -101,11 +96,20 @@ private:
         bool wasEnded = false;  ///< by an error
     };
 
+    /// A statement whose line stands in the command log.
+    struct LoggedStatement {
+        std::size_t position = 0;
+        std::size_t length = 0;
+        bool hasRunText = false;
+    };
+
     Batch ExecuteBatch(SourceMode mode, const char* text);
     bool OnBeforeStatement(const char* statement);
+    void FinishLoggedStatement();
     bool OnStatementFailed();
     void OnStatementOutput(const char* output);
-    void WriteToLog(LogFile& log, const char* path, std::string_view text);
+    void WriteToCommandLog(const KTString& line);
+    void WriteToOutputLog(std::string_view text);
     void CloseLogs();
 
     bool ServeLine(std::chrono::microseconds patience);
@@ -123,7 +127,8 @@ private:
     Batch batch_;
     bool isSilent_ = false;  ///< tells nobody what it runs
     KTString lastReply_;
-    LogFile commandLog_;
+    CommandLog commandLog_{commandLogFile};
+    std::vector<LoggedStatement> runningStatements_;  ///< the innermost last
     LogFile outputLog_;
     KTString scriptFolder_;  ///< of the last script that was run from text
 };
