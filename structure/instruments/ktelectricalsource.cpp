@@ -51,7 +51,7 @@ bool ktElectricalSource::ReadContent(TextBlock& in) {
 void ktElectricalSource::OnPublish() {
     ktInstrument::OnPublish();
     ktPublishInRange(
-        *this, "signalspec", signalSpec, {0, 2},
+        *this, "signalspec", signalSpec, {0, kGenericFunction},
         "type of the time evolving signal, 0 for the sinusoidal signal with bias, 1 for the genric function");
     PublishVar("startbias", startBias, "start bias of the sinusoidal signal");
     PublishVar("endbias", endBias, "end bias of the sinusoidal signal");

@@ -20,9 +20,9 @@ constexpr Accepted kAccepted[] = {
      "allsameperiod inistatetype interfaceposn language preplot speed twmodel usef1 wgdef xaxistype "
      "VqOptoSource.modepol FacetPInstrument.modepol FacetLInstrument.modepol SMSRInstrument.modepol"},
     {{0, 2},
-     "cfunctype enablespecmeas fillgraded magnitudetype mask2dgraded modepol profiletype signalspec subtype tailtype "
+     "cfunctype enablespecmeas fillgraded magnitudetype mask2dgraded modepol profiletype subtype tailtype "
      "tRangeAlign GratingDef.type"},
-    {{0, 3}, "font hsymmetry vsymmetry VqFacet.type"},
+    {{0, 3}, "font hsymmetry signalspec vsymmetry VqFacet.type"},
     {{0, 4}, "carrieraccelfactor"},
     {{0, 5}, "mumodel spectrumtype"},
     {{0, 6}, "transparencymode"},

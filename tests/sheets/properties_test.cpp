@@ -71,8 +71,9 @@ TEST(Properties, AParameterRefusesBrokenExpressionsButNotUnknownNames) {
     ktNameSpace names;
     ktParameter<double> parameter = 1.0;
     const KTPropParamDouble record("", "", "", false, &parameter, &names);
-    for (const char* text : {"2*(", "1,5", "1.5um", "sine(1)"}) EXPECT_FALSE(record.CheckEntry(text).empty()) << text;
-    for (const char* text : {"1+0.02*Z**2", "sin(_PI/4)", "1/0", ""}) EXPECT_EQ(record.CheckEntry(text), "") << text;
+    for (const char* text : {"2*(", "1,5", "1.5um", "sine(1)", "", " "})
+        EXPECT_FALSE(record.CheckEntry(text).empty()) << text;
+    for (const char* text : {"1+0.02*Z**2", "sin(_PI/4)", "1/0"}) EXPECT_EQ(record.CheckEntry(text), "") << text;
 }
 
 TEST(Properties, DisplayTexts) {
