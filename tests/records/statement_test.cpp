@@ -48,7 +48,7 @@ TEST_F(Statements, AParameterNamesItselfAndItsOwnerWithItsFault) {
     ktParameter<double> length;
     length.SetExpression(&scope, "");
     EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
-    EXPECT_THAT(TakeError(), testing::HasSubstr("length of \"arm\": A value is needed"));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("length of \"arm\": A blank has no value"));
     length.SetExpression(&scope, "2*w");
     EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
     EXPECT_THAT(TakeError(), testing::ContainsRegex("length of \"arm\".*undefined variable w"));

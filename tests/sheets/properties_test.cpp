@@ -4,6 +4,7 @@
 
 #include "common/parameters/ktnamespace.h"
 #include "common/parameters/ktparameter.h"
+#include "ui/sheets/limitedrow.h"
 #include "ui/sheets/propertycells.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -50,6 +51,11 @@ TEST(Properties, NumbersThatTheVariableCannotHoldAreWrong) {
     EXPECT_FALSE(wholeRecord.CheckEntry(2147483648L).empty());
     EXPECT_TRUE(singleRecord.CheckEntry(-3e38).empty());
     EXPECT_FALSE(singleRecord.CheckEntry(-1e39).empty());
+
+    const ktLimitedRow<KTPropInt> count(ktLimits{1}, "", "", "", false, &whole);
+    EXPECT_TRUE(count.CheckEntry(1L).empty());
+    EXPECT_EQ(count.CheckEntry(0L), "The number must be at least 1.");
+    EXPECT_FALSE(count.CheckEntry(2147483648L).empty());
 }
 
 TEST(Properties, AParameterDropsTheValueBehindItsText) {

@@ -149,8 +149,11 @@ TEST_F(LayeredGuide, ABlankIsNoNumber) {
 
     // As earlier versions could save it.
     Saved();
-    OpenEdited("0.45 0 ", "\"\" 0 ");
+    OpenEdited("0.45 0 ", "\"\" 0.0 ");
     EXPECT_THAT(FailureOf("app.subnodes[1].findnode(G).evlist.update()"), HasSubstr("width of \"G\""));
+    OpenEdited("\"\" 0.0 ", "0.45 0 ");
+    OpenEdited("B(1e+50)", "B(\"\")");
+    EXPECT_EQ(Number("app.subnodes[1].findnode(G).evlist.update(); app.subnodes[1].findnode(G).evlist.nevals()"), 1);
 }
 
 TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {

@@ -25,6 +25,7 @@ constexpr ktLimits kResponseTimes{1e-10, ktLimits::kNone, true};  // ns
 /// Below this power [W] a field has no phase to speak of.
 constexpr double kDark = 1e-60;
 constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
+constexpr ktLimits kSkipSteps{1, kMostSkipped};
 /// So many steps at the start of a run enter no side-mode ratio.
 constexpr int kStartingSteps = 10;
 
@@ -48,11 +49,7 @@ constexpr RunSetting kOfQuantumEfficiency[] = {
 constexpr RunSetting kOfSMSR[] = {
     {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT", kWritable, {kLeastFFT, kMostFFT}},
     {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]", kWritable, {1}},
-    {"skipstep",
-     At<&SMSRInstrument::skipStep>,
-     "eval smsr only every skipStep graphSteps",
-     kWritable,
-     {1, kMostSkipped}},
+    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps", kWritable, kSkipSteps},
     {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", kWritable, {0, 1}},
     {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode", kWritable, {1}},
 };

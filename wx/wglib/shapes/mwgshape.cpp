@@ -230,7 +230,7 @@ void MWGShape::OnPublish() {
     PublishVar("sourcew", vsigma, "[um] width of the diffusion source");
     PublishVar("vseparation", vseparation, "[um] vertical separation");
     for (const char* name : {"fileImport", "fileimport"})
-        ktPublishInRange(*this, name, fileImport, ktSwitch, "the index profile is 1=a file,0=held by the waveguide");
+        ktPublishInRange(*this, name, fileImport, {0, 1}, "the index profile is 1=a file,0=held by the waveguide");
     PublishVar("importFile", importFile, "file name or profile name");
 }
 

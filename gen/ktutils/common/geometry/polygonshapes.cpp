@@ -395,6 +395,7 @@ void KTRegularPolygon::OnPublish() {
     const auto setCount = [this](KTCommandArgList& call) {
         if (!ktCheckCount(call, 1)) return;
         const int n = call[1].to_int();
+        if (!error && n < 0) ktRefuseCall("n must be at least 0");
         if (!error) setNumVertices(n);
     };
     PublishFunction("setnumvertices", setCount, "( n ): set number of verticies");

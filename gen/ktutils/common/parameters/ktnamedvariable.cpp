@@ -163,7 +163,8 @@ private:
 
     KTString FailureMessage() const {
         if (IsEmpty())
-            return owner_.name_.Empty() ? KTString("A value is needed") : "Variable " + owner_.name_ + " has no value";
+            return owner_.name_.Empty() ? KTString("A blank has no value")
+                                        : "Variable " + owner_.name_ + " has no value";
         return Subject() + " could not be evaluated: " + failure_;
     }
 
