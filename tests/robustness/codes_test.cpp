@@ -18,7 +18,8 @@ constexpr Accepted kAccepted[] = {
     {{0, 1},
      "attemptMergeActLayers cfseg cornerp enelecnoise ennenoise enoptonoise evaltype fileImport fileimport homer_opt "
      "allsameperiod inistatetype interfaceposn language preplot speed twmodel usef1 wgdef xaxistype "
-     "VqOptoSource.modepol FacetPInstrument.modepol FacetLInstrument.modepol SMSRInstrument.modepol"},
+     "priority volrunavgwgt VqOptoSource.modepol FacetPInstrument.modepol FacetLInstrument.modepol "
+     "SMSRInstrument.modepol"},
     {{0, 2},
      "cfunctype enablespecmeas fillgraded magnitudetype mask2dgraded modepol profiletype subtype tailtype "
      "tRangeAlign GratingDef.type"},
@@ -29,10 +30,11 @@ constexpr Accepted kAccepted[] = {
     {{0, 7}, "epsmodel model"},
     {{0, 8}, "xalign yalign"},
     {{0, 10}, "hfunctype vfunctype"},
-    {{0, 100}, "maxtefrac mintefrac"},
+    {{0, 100}, "maxtefrac mintefrac voltimerange"},
     {{0, 1000}, "numcontacts numlhsports numrhsports"},
     {{0, kOpen},
-     "algainkappa fftsize1D fftsize2D maxiter modeorder monitorchoice numrings nummodeste nummodestm numsubsecs nxhint "
+     "algainkappa etch fftsize1D fftsize2D maxiter modeorder monitorchoice numrings nummodeste nummodestm numsubsecs "
+     "nxhint "
      "nyhint pmlthickness pmlthicknessxneg pmlthicknessxpos pmlthicknessyneg pmlthicknessypos pmlthicknesszneg "
      "pmlthicknesszpos referencechoice roundingresolution"},
     {{1, 2},
@@ -51,6 +53,7 @@ constexpr Accepted kAccepted[] = {
     {{1, kOpen},
      "axis1numobjects axis2numobjects filterWidth firlength gorder layer1 layer2 modeIdx modeindex ncellw nummodes nx "
      "ny sensortimeundersample spline_nseg"},
+    {ktPositive, "errlim"},
     {{2, 2}, "srctype"},  // of the power of a light source
     {{2, 3}, "numdimensions"},
     {{16, 100000}, "fftsize"},
