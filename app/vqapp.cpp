@@ -13,6 +13,7 @@
 #include "circuit/blocks/vqbbbitmaps.h"
 #include "circuit/blocks/vqbbdatabase.h"
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktprocess.h"
@@ -238,6 +239,6 @@ void VqApp::CleanUp() {
 
 void VqApp::OnPublish() {
     ktApp::OnPublish();
-    PublishVar("diagnosticlevel", calcDiagnostics.level, "level of the calculation diagnostics");
+    ktPublishInRange(*this, "diagnosticlevel", calcDiagnostics.level, {0, 2}, "level of the calculation diagnostics");
     PublishSolverSettings(*this);
 }

@@ -263,8 +263,8 @@ KTString VqWGSection::OfThis(const char* text) const {
 }
 
 void VqWGSection::PublishModesAndLength() {
-    PublishVar("nummodeste", nummodeste, "number of TE-like modes");
-    PublishVar("nummodestm", nummodestm, "number of TM-like modes");
+    ktPublishInRange(*this, "nummodeste", nummodeste, ktNotNegative, "number of TE-like modes");
+    ktPublishInRange(*this, "nummodestm", nummodestm, ktNotNegative, "number of TM-like modes");
     PublishVar("length", length, OfThis("physical length"));
     PublishVar("tsub", tsub, "substrate temperature [C]");
 }
@@ -308,8 +308,9 @@ void VqWGSection::PublishElectrodes() {
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
     ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
-    PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
-    PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));
+    ktPublishInRange(*this, "ncellw", region.ncellw, {1}, "requested number of core cells in waveguide width");
+    ktPublishInRange(*this, "sponbetana", region.sponbetana, {.blank = ktLimits::kStaysBlank},
+                     OfThis("spontaneous emission geometric coupling factor"));
     PublishModel("csmodel", region.csmodel, OfThis("Current Flow Model"));
     PublishModel("thermmodel", region.thermmodel, "model for heat flow between core and substrate");
     PublishCommand("refreshcontacts", &VqWGSection::RefreshContacts, OfThis("(): reset contacts"));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
@@ -413,7 +414,7 @@ void ktAppPlacedObject::OnPublish() {
 void ktAppPlacedObject::PublishAxes() {
     for (int axis = 1; axis <= GetNumArrayAxes(); ++axis) {
         const KTString name = "axis" + numtoA(axis), along = " along axis " + numtoA(axis);
-        PublishVar(name + "numobjects", axes_[axis - 1].count, "number of objects" + along);
+        ktPublishInRange(*this, name + "numobjects", axes_[axis - 1].count, {1}, "number of objects" + along);
         PublishVar(name + "spacing", axes_[axis - 1].spacing, "spacing" + along + ", 0 for the size of the object");
         PublishEdit(
             "set" + name + "numobjects",

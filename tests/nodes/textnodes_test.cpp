@@ -134,7 +134,8 @@ TEST_F(TextNodes, RunsTheScriptThatIsShownEvenWhenItDeletesItself) {
 }
 
 TEST_F(TextNodes, AnUnknownLanguageAndAScriptThatRunsItselfAreErrors) {
-    DoOn("P/s", "language=5");
+    EXPECT_THAT(FailureOf("language=5"), HasSubstr("must be from 0 to 1"));
+    ASSERT_TRUE(Read(Script(), "begin <scriptTB(1.0)> \"s\"\n  5 //script language\nend\n"));
     EXPECT_THAT(FailureOf("runscript()"), HasSubstr("unknown language type"));
     DoOn("P/s", "language=0");
     Script().setText("app.subnodes[1].subnodes[3].runscript()\n");

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/text/numbertext.h"
 #include "ui/application/ktappbase.h"
@@ -110,7 +111,7 @@ void ktScriptNode::SetParam(KTCommandElt& element, const char* value, const char
 
 void ktScriptNode::OnPublish() {
     PublishText();
-    PublishVar("language", language_, "script language: 0 for app commands, 1 for python");
+    ktPublishInRange(*this, "language", language_, {0, 1}, "script language: 0 for app commands, 1 for python");
     PublishList("parlist", parameters_, "parameter list");
     PublishFunction("runscript", &ktScriptNode::RunScript, "(): run the script.");
     PublishFunction("appendpar", &ktScriptNode::AppendParameter, "(string): append a parameter to the parameter list");

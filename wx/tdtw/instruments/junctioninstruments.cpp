@@ -85,8 +85,8 @@ double WidthWithin(const ALDscr& layer, int cell, double x1, double x2) {
 
 constexpr RunSetting kSettings[] = {
     {"zfrac", At<&JuncInstrument::zFrac>, "[-] z-position"},
-    {"layer1", At<&JuncInstrument::layer1>, "[-] layerRange start"},
-    {"layer2", At<&JuncInstrument::layer2>, "[-] layerRange end"},
+    {"layer1", At<&JuncInstrument::layer1>, "[-] layerRange start", kWritable, {1}},
+    {"layer2", At<&JuncInstrument::layer2>, "[-] layerRange end", kWritable, {1}},
     {"x1", At<&JuncInstrument::x1>, "[um] xRange start"},
     {"x2", At<&JuncInstrument::x2>, "[um] xRange end"},
 };

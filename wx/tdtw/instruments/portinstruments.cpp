@@ -25,6 +25,7 @@ constexpr ktLimits kResponseTimes{1e-10, ktLimits::kNone, true};  // ns
 /// Below this power [W] a field has no phase to speak of.
 constexpr double kDark = 1e-60;
 constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
+constexpr ktLimits kSkipSteps{1, kMostSkipped};
 /// So many steps at the start of a run enter no side-mode ratio.
 constexpr int kStartingSteps = 10;
 
@@ -33,24 +34,24 @@ constexpr RunSetting kOfFacetPower[] = {
     {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
     {"dlambda", At<&FacetPInstrument::dlambda>, "[nm]"},
     {"modeindex", At<&FacetPInstrument::modePosition>, ""},
-    {"modeIdx", At<&FacetPInstrument::modeIdx>, ""},
+    {"modeIdx", At<&FacetPInstrument::modeIdx>, "", kWritable, {1}},
     {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfFacetWavelength[] = {
     {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input", kWritable, {1, 2}},
     {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
-    {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode"},
+    {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode", kWritable, {1}},
     {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfQuantumEfficiency[] = {
     {"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
 };
 constexpr RunSetting kOfSMSR[] = {
-    {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT"},
-    {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]"},
-    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps"},
+    {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT", kWritable, {kLeastFFT, kMostFFT}},
+    {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]", kWritable, {1}},
+    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps", kWritable, kSkipSteps},
     {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", kWritable, {0, 1}},
-    {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode"},
+    {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode", kWritable, {1}},
 };
 
 FieldDirection DirectionOf(int dirn) {

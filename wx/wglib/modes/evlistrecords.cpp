@@ -101,6 +101,8 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
     source.EndRead();
 
     rvp.speed = std::max(rvp.speed, 0);
+    if (rvp.evstart.bound.IsUndefined()) rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
+    if (rvp.evend.bound.IsUndefined()) rvp.evend = wgWindowEnd(-wgWindowEnd::kOpen);
     if (rvp.evstart.bound.IsValue() && rvp.evend.GetEigenvalue(svp.lambda) > rvp.evstart.GetEigenvalue(svp.lambda))
         rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
 

@@ -113,6 +113,12 @@ bool IsEvaluated(const T& value) {
         return true;
 }
 
+/// Whether the text would leave a parameter without a value, where a plain number would refuse it.
+bool Empties(const KTCommandElt& element, TextView text) {
+    return text.find_first_not_of("\" \t\r\n") == text.npos && element.getNdims() == 0 &&
+           VisitValue(element.getScalarPtr(), element.getType(), []<class T>(T&) { return ParameterValue<T>; });
+}
+
 bool IsQuery(const KTString& function) {
     return function.View().starts_with("get") || function.Contains("copy");
 }
@@ -258,6 +264,11 @@ void AssignOrReport(KTCommandElt& element, const char* value, const char* path) 
         return false;
     };
     const ktLimits* limits = ktFindLimits(element.getPublisherData());
+    if (Empties(element, value)) {
+        const std::optional<double> blank = limits ? limits->blank : std::nullopt;
+        if (!blank) return error.set("\"%s\" needs a value\n", Excerpt(path).Chars());
+        if (*blank != ktLimits::kStaysBlank) return void(element.SetVal(*blank));
+    }
     if (!limits || element.getNdims() != 0) return void(assign());
     VisitValue(element.getScalarPtr(), element.getType(), [&]<class T>(T& target) {
         if constexpr (std::is_arithmetic_v<T> || std::convertible_to<T, double>) {
