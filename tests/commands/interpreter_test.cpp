@@ -54,6 +54,8 @@ TEST(Interpreter, Assigns) {
         {"app.count = 7; app.count", "7\n"},
         {"app.gains[2]=1e-300; app.gains[2]", "1e-300\n"},
         {"app.code=\"wxyz\"; app.code", "wxy\n"},
+        {"app.label = two words \t; app.label", "two words\n"},
+        {"app.label =\t\" two words \" ; app.label", " two words \n"},
         {"app.length=0.30000000000000004; app.length", "0.30000000000000004\n"},
         {"Ref& r=app.add(Ridge); r.width=1.5512345678901; r.width", "1.5512345678901\n"},
         {"app.add(Ridge).width=f(1,2); app.ridges[1].width", "f(1,2)\n"},
