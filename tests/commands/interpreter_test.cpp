@@ -133,6 +133,32 @@ TEST(Interpreter, KeepsVariables) {
     });
 }
 
+TEST(Interpreter, ACommandThatCannotGiveWhatIsWantedIsNotCalled) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Ref& r=app.clear()", "!app.clear returns NULL\n"},
+        {"Set r=app.clear()", "!app.clear returns NULL\n"},
+        {"Set r=app.add(Ridge)", "!app.add returns a REFERENCE\n"},
+        {"app.clear().x=1", "!could not find item \"app.clear().x\"\n"},
+    };
+    for (const auto& [statement, answer] : cases) {
+        Console console;
+        console.Run("app.add(Ridge)");
+        EXPECT_EQ(console.Run(statement), answer);
+        EXPECT_EQ(console.chip.ridges.size(), 1u) << statement;
+    }
+}
+
+TEST(Interpreter, AFailedDefinitionLeavesNoOlderMeaning) {
+    for (const char* failure : {"Ref& r=app.nothing", "Ref& r=r.width", "Set r=app.clear()", "Ref& r=r.coating.x"}) {
+        Console console;
+        console.Run("Ref& r=app.add(Ridge)");
+        EXPECT_THAT(console.Run(failure), testing::StartsWith("!"));
+        EXPECT_EQ(console.Run("r.width=5"), "!could not find item \"r.width\"\n") << failure;
+        EXPECT_EQ(console.chip.ridges.at(0)->width, 1);
+    }
+    Expect({{"Ref& r=app.add(Ridge); Ref& r=r.coating; r.objtype", "KTObject\n"}});
+}
+
 TEST(Interpreter, ForgetsReferencesToWhatDies) {
     const char* const gone = "!could not find item \"r\"\n";
     Expect({

@@ -216,6 +216,11 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
     return result;
 }
 
+ktResultKind KTCommandElt::GetResultKind() const {
+    return type_ == kTypeFunction ? static_cast<const KTCommandFNClass*>(getScalarPtr())->GetResultKind()
+                                  : ktResultKind::kUnknown;
+}
+
 void KTCommandElt::Select(const PublishContainer& container, int indexCount, int i, int j) {
     ndims_ = container.getNdims() - indexCount;
     container.GetPtrArray(ptrs_, type_, ndims_, i, j);
