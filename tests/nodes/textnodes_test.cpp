@@ -147,12 +147,12 @@ TEST_F(TextNodes, PythonGetsTheParametersInOrder) {
         "import sys\nopen(sys.argv[1], 'w').write('|'.join(sys.argv[2:]))\n"
         "import socket\nsocket.create_connection(('127.0.0.1', int(sys.argv[2]))).close()\n");
     const std::string port = std::to_string(ListenOnFreePort());
-    for (const std::string& parameter :
-         {folder.File("out"), port, std::string("a;b,$c"), std::string("\"d e\""), std::string("my mask.gds")})
+    for (const std::string& parameter : {folder.File("out"), port, std::string("a;b,$c"), std::string(""),
+                                         std::string("\"d e\" \"\""), std::string("my mask.gds")})
         Script().AppendParameter(parameter);
     DoOn("P/s", "language=1");
     DoOn("P/s", "runscript()");
-    EXPECT_EQ(folder.Read("out"), port + "|a;b,$c|d e|my mask.gds");
+    EXPECT_EQ(folder.Read("out"), port + "|a;b,$c||d e||my mask.gds");
     app.getCommandObj()->CloseConnection();
 }
 
