@@ -138,8 +138,16 @@ TEST_F(TextNodes, AnUnknownLanguageAndAScriptThatRunsItselfAreErrors) {
     EXPECT_THAT(FailureOf("runscript()"), HasSubstr("unknown language type"));
     DoOn("P/s", "language=0");
     Script().setText("app.subnodes[1].subnodes[3].runscript()\n");
-    user.Reads("nested too deeply");
-    DoOn("P/s", "runscript()");
+    EXPECT_THAT(FailureOf("runscript()"), HasSubstr("nested too deeply"));
+}
+
+TEST_F(TextNodes, AScriptThatFailsSaysSoToWhoeverStartsIt) {
+    Script().setText("app.subnodes[1].subnodes[2].appendtext(\"ran\")\nnothing\n");
+    Do("app.pauseonerror=0");  // which is for typed lines and command files
+    user.Reads("in line 2: nothing");
+    Command(Open<ktScriptFrame>("P/s"), ktScriptFrame::kIdRunScript);
+    EXPECT_EQ(Notes().getText(), "ran");
+    Do("app.pauseonerror=1");
 }
 
 TEST_F(TextNodes, PythonGetsTheParametersInOrder) {

@@ -10,6 +10,7 @@
 #include "common/files/replacefile.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
+#include "common/text/excerpt.h"
 #include "ui/toolkit/guihooks.h"
 
 using namespace std::chrono_literals;
@@ -63,24 +64,23 @@ bool ktCommandObject::EnableEcho(bool on) {
 // Batches
 
 bool ktCommandObject::ExecuteFromCommandLine(const char* text) {
-    return !ExecuteBatch(kCommandLine, text).wasEnded;
+    return !ExecuteBatch({.mode = kCommandLine}, text).wasEnded;
 }
 
 const char* ktCommandObject::ExecuteFromRemote(const char* text) {
-    KTString reply = ExecuteBatch(kRemote, text).reply;
+    KTString reply = ExecuteBatch({.mode = kRemote}, text).reply;
     lastReply_ = reply.Empty() ? KTString("RETVAL:\n") : std::move(reply);
     return lastReply_;
 }
 
 /// Returns the batch as its statements have left it.
-ktCommandObject::Batch ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
+ktCommandObject::Batch ktCommandObject::ExecuteBatch(Batch batch, const char* text) {
     BatchSignal signal;
     const ktMessageBoxScope noBoxes(false);
-    Batch outer = std::exchange(batch_, {.mode = mode,
-                                         .hasClient = mode == kRemote || batch_.hasClient,
-                                         .reply = "",
-                                         .signal = &signal,
-                                         .depth = getExecuteDepth() + 1});
+    batch.hasClient = batch.mode == kRemote || batch_.hasClient;
+    batch.signal = &signal;
+    batch.depth = getExecuteDepth() + 1;
+    Batch outer = std::exchange(batch_, std::move(batch));
     CloseLogs();
     Execute(text);
     CloseLogs();
@@ -99,7 +99,7 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
     if (isSilent_) return !error;
     if (phase == kBeforeStatement) return OnBeforeStatement(statement);
     if (phase != kAfterStatement) return true;
-    if (error) return OnStatementFailed();
+    if (error) return OnStatementFailed(statement);
     if (*output) OnStatementOutput(output);
     return true;
 }
@@ -115,7 +115,7 @@ bool ktCommandObject::OnBeforeStatement(const char* statement) {
 }
 
 /// True when the batch goes on.
-bool ktCommandObject::OnStatementFailed() {
+bool ktCommandObject::OnStatementFailed(const char* statement) {
     const SourceMode mode = getSourceMode();
     if (mode == kDirect) return !stopOnError;
 
@@ -124,7 +124,12 @@ bool ktCommandObject::OnStatementFailed() {
     WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (mode == kCommandLine && pauseOnError) {
+    if (batch_.isScript)
+        error.append("%sin line %d: %s\n", reason.View().ends_with('\n') ? "" : "\n", getLineNumber(),
+                     Excerpt(statement).Chars());
+    if (batch_.failures) {
+        error.transferto(*batch_.failures);
+    } else if (mode == kCommandLine && pauseOnError) {
         const ktMessageBoxScope boxes(!IsClientWaiting());
         error.display();
     }

@@ -63,16 +63,20 @@ struct Target {
 void KTCommandBase::Execute(const char* text) {
     // A copy, since a statement may free the caller's text.
     const KTString lines = text;
+    const int outerLineNumber = std::exchange(lineNumber_, 0);
     ++executeDepth_;
     if (ExecuteLines(lines)) OnParseCommand("", "", kAfterText);
     --executeDepth_;
+    lineNumber_ = outerLineNumber;
 }
 
 bool KTCommandBase::ExecuteLines(std::string_view lines) {
     for (std::string_view remaining = lines; !remaining.empty();) {
-        const auto lineEnd = std::ranges::find_if(remaining, [](char c) { return c == '\n' || c == '\r'; });
-        if (!ExecuteLine({remaining.begin(), lineEnd})) return false;
-        remaining = {lineEnd == remaining.end() ? lineEnd : lineEnd + 1, remaining.end()};
+        const std::size_t length = std::min(remaining.find_first_of("\r\n"), remaining.size());
+        ++lineNumber_;
+        if (!ExecuteLine(remaining.substr(0, length))) return false;
+        remaining.remove_prefix(length);
+        remaining.remove_prefix(remaining.starts_with("\r\n") ? 2 : std::min<std::size_t>(remaining.size(), 1));
     }
     return true;
 }
