@@ -226,6 +226,11 @@ TEST_F(CommandObject, StepByStepAsksForTypedStatementsOnly) {
     EXPECT_THAT(asked, ElementsAre("app.x=3", "app.x=4"));
     EXPECT_EQ(app.x, 3);
     EXPECT_FALSE(error);
+
+    asked.clear();
+    app.onCall = [this] { commands.RunScript(ktCommandObject::kCommands, FBuff("app.x=6\napp.x=7"), ""); };
+    EXPECT_STREQ(commands.ExecuteFromRemote("app.call();app.x"),
+                 "ERROR:stopped by the user\nin line 2: app.x=7\n\nRETVAL:6\n");
 }
 
 TEST_F(CommandObject, TheApplicationPublishesItsFolderItsOptionsAndTheProjectManager) {

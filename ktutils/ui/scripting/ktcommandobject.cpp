@@ -124,9 +124,7 @@ bool ktCommandObject::OnStatementFailed(const char* statement) {
     WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (batch_.isScript)
-        error.append("%sin line %d: %s\n", reason.View().ends_with('\n') ? "" : "\n", getLineNumber(),
-                     Excerpt(statement).Chars());
+    if (batch_.isScript) AddLineToError(statement);
     if (batch_.failures) {
         error.transferto(*batch_.failures);
     } else if (mode == kCommandLine && pauseOnError) {
@@ -136,6 +134,18 @@ bool ktCommandObject::OnStatementFailed(const char* statement) {
     error.reset();
     batch_.wasEnded = mode != kRemote && stopOnError;
     return !batch_.wasEnded;
+}
+
+void ktCommandObject::AddLineToError(const char* statement) const {
+    const char* separator = TextView(error.text).ends_with('\n') ? "" : "\n";
+    error.append("%sin line %d: %s\n", separator, getLineNumber(), Excerpt(statement).Chars());
+}
+
+void ktCommandObject::StopBefore(const char* statement) {
+    if (!batch_.failures) return;
+    error.set("stopped by the user\n");
+    AddLineToError(statement);
+    error.code = kErrorUserAbort;
 }
 
 void ktCommandObject::OnStatementOutput(const char* output) {

@@ -91,6 +91,8 @@ public:
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
+    /// For a user who lets the running text go no further than to this statement. Whoever waits for a script is told.
+    void StopBefore(const char* statement);
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
@@ -109,6 +111,7 @@ private:
     Batch ExecuteBatch(Batch batch, const char* text);
     bool OnBeforeStatement(const char* statement);
     bool OnStatementFailed(const char* statement);
+    void AddLineToError(const char* statement) const;
     void OnStatementOutput(const char* output);
     void WriteToLog(LogFile& log, const char* path, std::string_view text);
     void CloseLogs();
