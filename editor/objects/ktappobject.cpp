@@ -22,6 +22,20 @@ std::vector<ktAppObject*> openBatches;
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.
 std::size_t numChanges = 0;
 
+/// What PublishCounted puts around a function. It gives what the function gives.
+class CountedFunction final : public KTCommandFNClass {
+public:
+    using Body = std::function<KTCommandElt(KTCommandArgList&)>;
+    CountedFunction(Body body, ktResultKind resultKind) : body_(std::move(body)), resultKind_(resultKind) {}
+
+    KTCommandElt& Invoke(KTCommandElt& result, KTCommandArgList& call) const override { return result = body_(call); }
+    ktResultKind GetResultKind() const override { return resultKind_; }
+
+private:
+    Body body_;
+    ktResultKind resultKind_;
+};
+
 template <class T>
 T* FirstAbove(const ktAppObject& object) {
     for (KTObject* above = object.GetParent(); above;) {
@@ -409,5 +423,5 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
             ktRefuseCall("nothing to do for these arguments");
         return result;
     };
-    PublishFunction(name, run, description);
+    PublishSharedFunction(name, std::make_shared<CountedFunction>(run, function->GetResultKind()), description);
 }

@@ -43,6 +43,16 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
     EXPECT_EQ(Record(), before);
 }
 
+TEST_F(Objects, ACommandIsNotRunForAResultThatItDoesNotGive) {
+    Edit("@.addbox(1,0,0,1,1)");
+    const std::string before = Record();
+    for (const char* statement : {"Ref& b = n.device.objects[1].setposition(5,0)", "Ref& b = n.device.removeobject(1)",
+                                  "Set b = n.device.addbox(1,3,3,1,1)", "n.device.objects[1].setangle(30).x = 1"}) {
+        EXPECT_NE(FailureOf(statement), "") << statement;
+        EXPECT_EQ(Record(), before) << statement;
+    }
+}
+
 TEST_F(Objects, AVariableThatSpoilsTheGeometryIsNamedOnceAndTheFormulaStays) {
     Edit("@.addbox(1,0,0,1,1)");
     static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(

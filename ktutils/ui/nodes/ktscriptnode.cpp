@@ -30,11 +30,10 @@ std::optional<KTString> ParameterOf(std::string_view line) {
     return line.substr(0, line.find_first_of("\r\n"));
 }
 
-/// A parameter is one argument, blanks and all. One that has quotes is written as for a shell.
+/// A parameter is one argument, also when it is empty. One that has quotes is written as for a shell.
 std::vector<KTString> ArgumentsOf(const KTString& parameter) {
     const KTString text = Trimmed(parameter);
-    if (text.Empty() || text.Contains('"')) return ktCommandObject::SplitParameters(text);
-    return {text};
+    return text.Contains('"') ? ktCommandObject::SplitParameters(text) : std::vector{text};
 }
 
 KTString ParameterLine(KTString parameter) {

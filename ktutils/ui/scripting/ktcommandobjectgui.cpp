@@ -94,7 +94,7 @@ void CommandTimer::KeepPolling() {
 bool ktCommandObjectGUI::OnParseCommand(const char* statement, const char* output, int phase) {
     GetData();
     const bool asks = stepByStep && phase == kBeforeStatement && getSourceMode() == kCommandLine;
-    if (asks && !UserAgreesToStep(statement)) return false;
+    if (asks && !UserAgreesToStep(statement)) return StopBefore(statement), false;
     return ktCommandObject::OnParseCommand(statement, output, phase);
 }
 

@@ -57,13 +57,15 @@ public:
     }
 
     template <class T>
-    bool StoreText(T& target, TextView text) const {
+    bool StoreText(T& target, TextView statementText) const {
+        // The blank of `name = Foo` is not meant to be stored; that of `name = " Foo"` is.
+        const std::string_view text = Trimmed(statementText);
         if constexpr (ParameterValue<T>) {
-            const KTString meant = WithoutQuotes(text);
+            const KTString meant = Unquoted(text);
             ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
             return nameSpace ? ktSetFromStatement(target, meant, nameSpace) : target.SetValue(meant);
         } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
-            return StoreCharacters(target, WithoutQuotes(text));
+            return StoreCharacters(target, Unquoted(text));
         } else {
             std::conditional_t<std::same_as<T, Complex>, Complex, double> number{};
             if (!ktStringToNumber(KTString(text), number)) return false;
@@ -73,11 +75,6 @@ public:
     }
 
 private:
-    /// The blank of `name = "text"` is not meant to be stored, nor to keep the quotes on.
-    static KTString WithoutQuotes(TextView text) {
-        return IsQuoted(Trimmed(text)) ? Unquoted(Trimmed(text)) : KTString(text);
-    }
-
     static bool StoreCharacters(KTString& target, KTString text) {
         target = std::move(text);
         return true;
@@ -225,6 +222,11 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
     return result;
 }
 
+ktResultKind KTCommandElt::GetResultKind() const {
+    return type_ == kTypeFunction ? static_cast<const KTCommandFNClass*>(getScalarPtr())->GetResultKind()
+                                  : ktResultKind::kUnknown;
+}
+
 void KTCommandElt::Select(const PublishContainer& container, int indexCount, int i, int j) {
     ndims_ = container.getNdims() - indexCount;
     container.GetPtrArray(ptrs_, type_, ndims_, i, j);
@@ -260,7 +262,7 @@ KTString GetInfoString(const KTCommandElt& element) {
 void AssignOrReport(KTCommandElt& element, const char* value, const char* path) {
     const auto assign = [&] {
         if (element.SetVal(value)) return true;
-        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(Trimmed(TextView(value))).Chars());
         return false;
     };
     const ktLimits* limits = ktFindLimits(element.getPublisherData());
