@@ -192,7 +192,7 @@ TEST_F(EditorHistory, ARefusedLineLeavesTheNamesOfObjects) {
 TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
     Frame();
     const std::string log = folder.File("macro.sct");
-    std::snprintf(ktAppBase::getCommandObj()->commandLogFile, ktCommandOptions::kPathSize, "%s", log.c_str());
+    ktAppBase::getCommandObj()->commandLogFile = log;
     for (const char* line : {"d.addfacet(1,8,4)", "d.addwgsection(1,20,4)", "d.addfacet(1,8,4)", "d.addfacet(1,30,4)"})
         TypeLine(line);
     for (int i = 0; i < 3; ++i) Choose(Frame(), kCmdUndo);
@@ -203,7 +203,7 @@ TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
         EXPECT_THAT(folder.Read("macro.sct"), testing::Not(HasSubstr(refused)));
     }
     const std::string built = RecordOf(Frame());
-    *ktAppBase::getCommandObj()->commandLogFile = 0;
+    ktAppBase::getCommandObj()->commandLogFile = "";
 
     while (Circuit().GetNumObjects() > 0) Do("d.removeobject(1)");
     ktAppBase::getCommandObj()->Runfromfile(log.c_str());
