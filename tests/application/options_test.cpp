@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-
 #include "application/testapp.h"
 #include "support/scratchfolder.h"
 #include "ui/application/regconfig.h"

@@ -37,6 +37,7 @@ TEST(Kernel, WithoutRoomForTheLibraryItFailsInsteadOfWaitingForEver) {
     EXPECT_EXIT(MultiplyWithin(100), endsWith(1, 1), "");
     for (const int megabytes : {128, 130}) EXPECT_EXIT(MultiplyWithin(megabytes), endsWith(0, 1), "");
     EXPECT_EXIT(MultiplyWithin(200), endsWith(0, 0), "");
+    GTEST_FLAG_SET(death_test_style, "fast");
 }
 
 TEST(Kernel, MatrixVectorProductsReadRows) {

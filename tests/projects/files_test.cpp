@@ -174,7 +174,7 @@ TEST_F(Saving, WarnsWhenItReplacesWhatAnotherProgramWrote) {
             EXPECT_EQ(At<ktProject>("P").IsFileForeign(), loses) << event;
             Saved();
             EXPECT_EQ(lines.warnings,
-                      loses ? "p.prj had been changed by another program: those changes are replaced\n" : "")
+                      loses ? "p.prj had been changed by another program: saving has replaced those changes\n" : "")
                 << event;
         }
         fs::remove(file);

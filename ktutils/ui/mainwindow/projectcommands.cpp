@@ -107,7 +107,7 @@ bool ProjectSaveAs(ktProject* project) {
     const WatchedNode stillOpen(project);
     ktSaveFileRequest request = SaveAsRequest(*project);
     request.remarkOnFile = [&](const wxString& path) {
-        const bool isForeign = stillOpen && project->IsFile(FromWx(path)) && project->IsFileForeign();
+        const bool isForeign = stillOpen && project->OwnsFile(FromWx(path)) && project->IsFileForeign();
         return isForeign ? ToWx(ForeignFileRemark(*project)) : wxString();
     };
     const std::optional<ktSaveFileAnswer> file = ktAskSaveFile(TopWindow(), request);
@@ -115,7 +115,7 @@ bool ProjectSaveAs(ktProject* project) {
 
     const BusyCursor busy;
     const KTString path = FromWx(file->path);
-    if (project->IsFile(path)) project->AcceptFile();
+    if (project->OwnsFile(path)) project->AcceptFile();
     return RunOnNode(project, ".savetofile(" + InsertCtlChars(path) + ")");
 }
 

@@ -131,7 +131,7 @@ void ktProject::setFilename(const KTString& filename) {
     NotifyManager(KTEVT_PROJECT_FILENAME_SET);
 }
 
-bool ktProject::IsFile(const KTString& path) const {
+bool ktProject::OwnsFile(const KTString& path) const {
     return !sFileNameOnly(filename_).Empty() && Locate(filename_) == Locate(path);
 }
 
@@ -168,12 +168,13 @@ bool ktProject::SaveToFile(const KTString& path) {
     file.Write(block.Text());
     SideFileReplacement sideFile(target);
     if (!file.Finish() || !sideFile.Write(*this)) return false;
-    const bool wasForeign = IsFile(target) && IsFileForeign();
+    const bool wasForeign = OwnsFile(target) && IsFileForeign();
     if (!file.Commit()) return false;
 
     const KTString fileName = sFileNameOnly(target);
     lprintf("%s saved\n", fileName.Chars());
-    if (wasForeign) wlprintf("%s had been changed by another program: those changes are replaced\n", fileName.Chars());
+    if (wasForeign)
+        wlprintf("%s had been changed by another program: saving has replaced those changes\n", fileName.Chars());
     if (sideFile.Commit()) SetRootProjectDirty(this, false);
     setFilename(target);
     fileContent_ = {information.Text(), block.Text()};

@@ -22,7 +22,7 @@ public:
     bool getDirty() const { return dirty_; }
 
     /// Whether the path leads to the project's file, by whatever way.
-    bool IsFile(const KTString& path) const;
+    bool OwnsFile(const KTString& path) const;
     /// Saving would replace what somebody else has written into the file since it was loaded or saved.
     bool IsFileForeign() const;
     /// What the file holds now may be replaced.

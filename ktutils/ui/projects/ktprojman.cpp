@@ -85,7 +85,7 @@ ktProject* ktProjectManager::FindNodeByFilename(ktProjectNode* start, const KTSt
 
 ktProject* ktProjectManager::FindProjectOfFile(const KTString& filename) const {
     for (ktProjectNode* child : getNodes())
-        if (auto* project = dynamic_cast<ktProject*>(child); project && project->IsFile(filename)) return project;
+        if (auto* project = dynamic_cast<ktProject*>(child); project && project->OwnsFile(filename)) return project;
     return nullptr;
 }
 

@@ -93,7 +93,8 @@ void RemoveLeftovers(const fs::path& target) {
 
 /// False when another program has just taken the file for a leftover.
 bool LockNewFile(int descriptor, const fs::path& path) {
-    return (flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) && IsStillAt(descriptor, path);
+    const bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    return !isTaken && access(path.c_str(), F_OK) == 0;
 }
 
 /// Makes a renaming in the folder survive a power cut.

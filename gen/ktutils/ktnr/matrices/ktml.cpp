@@ -74,7 +74,8 @@ bool ktml_hasWorkspace() {
     if (isMapped) return true;
     void* trial = ktAllocLarge(kWorkspaceBytes);
     if (!trial) {
-        error.set("Out of memory\nThe linear algebra needs %d MB at once\n", static_cast<int>(kWorkspaceBytes >> 20));
+        constexpr int kMegabytes = kWorkspaceBytes >> 20;
+        if (!error) error.set("Out of memory\nThe linear algebra needs %d MB at once\n", kMegabytes);
         return false;
     }
     ktFreeLarge(trial);
