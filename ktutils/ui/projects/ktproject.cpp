@@ -127,7 +127,10 @@ KTString getCacheFileName(TextView projectPath) {
 }
 
 void ktProject::setFilename(const KTString& filename) {
-    filename_ = sFullPath(filename);
+    if (const KTString path = sFullPath(filename); path != filename_) {
+        filename_ = path;
+        AcceptFile();
+    }
     NotifyManager(KTEVT_PROJECT_FILENAME_SET);
 }
 

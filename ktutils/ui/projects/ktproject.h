@@ -16,14 +16,14 @@ public:
 
     /// A new project has only a folder, ending in "/".
     const KTString& getFilename() const { return filename_; }
-    /// Stores the absolute path.
+    /// Stores the absolute path. What its file holds now may be replaced.
     virtual void setFilename(const KTString& filename);
     /// Changed since it was loaded or saved.
     bool getDirty() const { return dirty_; }
 
     /// Whether the path leads to the project's file, by whatever way.
     bool OwnsFile(const KTString& path) const;
-    /// Saving would replace what somebody else has written into the file since it was loaded or saved.
+    /// Saving would replace what somebody else has written into the file since it was loaded, saved or chosen.
     bool IsFileForeign() const;
     /// What the file holds now may be replaced.
     void AcceptFile() { fileContent_ = ktFileContent(filename_); }
