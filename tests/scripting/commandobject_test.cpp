@@ -1,6 +1,5 @@
 #include <wx/listbox.h>
 
-#include <cstring>
 
 #include "common/files/fbuff.h"
 #include "scripting/scriptingtest.h"
@@ -16,8 +15,8 @@ namespace {
 class CommandObject : public ScriptingTest {
 protected:
     void UseLogs(ktCommandOptions& options) {
-        std::strcpy(options.commandLogFile, folder.File("commands").c_str());
-        std::strcpy(options.outputLogFile, folder.File("output.txt").c_str());
+        options.commandLogFile = folder.File("commands");
+        options.outputLogFile = folder.File("output.txt");
     }
     void RunFile(const std::string& text) { commands.Runfromfile(folder.Write("batch.PY", text).c_str()); }
 };
@@ -190,12 +189,20 @@ TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
 }
 
 TEST_F(CommandObject, ALogThatCannotBeWrittenIsReportedOnce) {
-    std::strcpy(commands.outputLogFile, "/dev/full");
+    commands.outputLogFile = "/dev/full";
     app.ClearWarnings();
     commands.ExecuteFromCommandLine("app.x;app.x");
     EXPECT_EQ(app.getWarningsListBox()->GetCount(), 1);
     EXPECT_THAT(commands.ExecuteFromRemote("app.outputlogfile=\"/gone/log.txt\"; app.outputlogfile"),
                 AllOf(HasSubstr("ERROR:The log file \"/gone/log.txt\""), HasSubstr("/dev/full")));
+}
+
+TEST_F(CommandObject, ALogMayLieAtAnyDepth) {
+    std::string path = folder.Path();
+    for (const char letter : {'a', 'b', 'c'}) path += "/" + std::string(150, letter);
+    fs::create_directories(path);
+    commands.ExecuteFromRemote(("app.outputlogfile=\"" + path + "/log.txt\"; app.x").c_str());
+    EXPECT_TRUE(fs::exists(path + "/log.txt"));
 }
 
 TEST_F(CommandObject, ClearingOldLogsIsOfferedOnceAndNeverToARemoteClient) {
@@ -218,7 +225,7 @@ TEST_F(CommandObject, ClearingOldLogsIsOfferedOnceAndNeverToARemoteClient) {
 TEST_F(CommandObject, RunningTheCommandLogNeedsAYes) {
     commands.Execute("app.x=0");
     const std::string log = folder.Write("log.sct", "app.x=8\n");
-    std::strcpy(commands.commandLogFile, folder.File("./log.sct").c_str());
+    commands.commandLogFile = folder.File("./log.sct");
     for (const int answer : {wxID_NO, wxID_YES}) {
         boxes.answer = answer;
         commands.Runfromfile(log.c_str());

@@ -15,14 +15,12 @@ class FBuff;
 
 /// The options of the command window. An empty path switches its log off.
 struct ktCommandOptions {
-    static constexpr int kPathSize = 260;
-
-    char commandLogFile[kPathSize] = {};  ///< gets every statement, from every source
-    char outputLogFile[kPathSize] = {};   ///< gets results and errors
-    bool pauseOnError = true;             ///< errors of typed lines and command files are shown in a box
-    bool stopOnError = true;              ///< an error ends its batch, unless that is a remote one
-    bool stepByStep = false;              ///< typed lines and command files ask before each statement
-    bool enableRecord = false;            ///< Record has an effect
+    KTString commandLogFile = "";  ///< gets every statement, from every source
+    KTString outputLogFile = "";   ///< gets results and errors
+    bool pauseOnError = true;      ///< errors of typed lines and command files are shown in a box
+    bool stopOnError = true;       ///< an error ends its batch, unless that is a remote one
+    bool stepByStep = false;       ///< typed lines and command files ask before each statement
+    bool enableRecord = false;     ///< Record has an effect
 };
 
 /// The application's command interpreter: it echoes and logs statements, runs command files and Python scripts, and

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <utility>
 
 #include "common/errors/kterror.h"
@@ -29,11 +28,8 @@ constexpr auto kLongestWithoutIdleTime = 400ms;
 
 constinit bool commandWindowOutput = true;
 
-void AddDefaultSuffix(char (&path)[ktCommandOptions::kPathSize]) {
-    constexpr char kSuffix[] = ".sct";
-    const std::size_t length = std::strlen(path);
-    if (length > 0 && length + sizeof kSuffix <= sizeof path && !sFileNameOnly(path).Contains('.'))
-        std::memcpy(path + length, kSuffix, sizeof kSuffix);
+void AddDefaultSuffix(KTString& path) {
+    if (!path.Empty() && !sFileNameOnly(path).Contains('.')) path += ".sct";
 }
 
 void OfferToClearLog(const char* path, const char* kind) {
