@@ -172,7 +172,7 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
 }
 
 TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
-    std::strcpy(commands.commandLogFile, folder.File("commands.sct").c_str());
+    commands.commandLogFile = folder.File("commands.sct");
     const auto logged = [this](const std::function<void()>& run) {
         folder.Write("commands.sct", "");
         run();

@@ -56,7 +56,7 @@ void CommandLog::MarkReturn(const Edit& change) {
     }
     // Without a statement in it, the log begins with what the documents are now.
     if (!before.empty())
-        wlprintf("***WARNING*** run as a macro, the command log \"%s\" does not repeat the last undo or redo\n", path_);
+        wlprintf("***WARNING*** run as a macro, the command log \"%s\" does not repeat the last undo or redo\n", path_.Chars());
     Forget();
 }
 
@@ -116,11 +116,11 @@ std::string CommandLog::Compose(const Entries& all) {
 }
 
 bool CommandLog::IsOn() {
-    if (loggedPath_ != path_) {
+    if (path_ != loggedPath_) {
         Forget();
-        loggedPath_ = path_;
+        loggedPath_ = path_.Str();
     }
-    return *path_ != 0;
+    return !path_.Empty();
 }
 
 bool CommandLog::IsKnown(int state) const {

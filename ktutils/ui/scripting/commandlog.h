@@ -21,7 +21,7 @@ public:
     };
 
     /// The path may change at any time. While it is empty, nothing is logged.
-    explicit CommandLog(const char* path) : path_(path) {}
+    explicit CommandLog(const KTString& path) : path_(path) {}
 
     void Append(std::string_view text);
     /// The file stays open from one text to the next, until this.
@@ -58,7 +58,7 @@ private:
     void Put(Entry entry);
     void Forget();
 
-    const char* path_;
+    const KTString& path_;
     LogFile file_;
     std::string loggedPath_;
     Entries entries_;           ///< all that has happened, in that order
