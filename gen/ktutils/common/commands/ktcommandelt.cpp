@@ -185,7 +185,7 @@ void* KTCommandElt::getScalarPtr() const {
 
 KTCommandElt KTCommandElt::getChildElt(const char* name, bool withDescription) const {
     KTObject* object = getObject();
-    return object ? object->getPublishedElt(name, withDescription) : KTCommandElt();
+    return object ? object->getPublishedElt(name, withDescription, this) : KTCommandElt();
 }
 
 void KTCommandElt::getChildList(List<KTCommandElt>& list, bool withDescription) const {
