@@ -152,6 +152,7 @@ TEST(Interpreter, ACommandThatCannotGiveWhatIsWantedIsNotCalled) {
 TEST(Interpreter, ALookAlongAPathCallsQueriesOnly) {
     Console console;
     console.Run("app.add(Ridge)");
+    EXPECT_EQ(console.Run("help app.add(Ridge).width"), "!\"add\" is not called for this\n");
     const ktQueriesOnly changesNothing;
     for (const char* path : {"app.add(Ridge)", "app.add(Ridge).width", "app.add(Ridge).getcoating().objtype"})
         EXPECT_EQ(console.Run(path), "!\"add\" is not called for this\n");

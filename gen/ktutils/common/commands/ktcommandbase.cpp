@@ -3,6 +3,7 @@
 #include "common/commands/ktcommandbase.h"
 
 #include "common/commands/pathelement.h"
+#include "common/commands/queriesonly.h"
 #include "common/commands/statementoutput.h"
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
@@ -117,6 +118,7 @@ KTString KTCommandBase::ParseCommand(const KTString& statement, const KTString& 
     } else if (ParseAssignment(path, value, statement)) {
         if (!error) SetParam(path, value);
     } else if (firstWord == "help") {
+        const ktQueriesOnly changesNothing;
         const KTCommandElt element = getPublishedElt(KTString(operand), true);
         if (!error) return FormatHelp(element);
     } else {
