@@ -179,5 +179,5 @@ bool wgLayer::ReadItems(ktNameSpace* ns, KTString& line) {
 
 void wgLayer::OnPublish() {
     wgRegion::OnPublish();
-    ktPublishInRange(*this, "size", size, ktNotNegative, "[um] thickness");
+    PublishVar("size", size, "[um] thickness");
 }

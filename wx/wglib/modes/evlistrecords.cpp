@@ -100,12 +100,12 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
         SyntaxErr("parse error in line\n   %s\n", solverLine.Chars());
     source.EndRead();
 
-    // A blank sets no bound, as does a straight guide's curvature.
+    // A blank, as earlier versions could save it, sets no bound and no curvature.
     const auto settle = [](auto& number, auto meaning) {
         if (number.IsUndefined()) number = meaning;
     };
-    settle(rvp.evstart.bound, wgWindowEnd::kOpen);
-    settle(rvp.evend.bound, -wgWindowEnd::kOpen);
+    if (rvp.evstart.bound.IsUndefined()) rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
+    if (rvp.evend.bound.IsUndefined()) rvp.evend = wgWindowEnd(-wgWindowEnd::kOpen);
     settle(rvp.mintefrac, 0);
     settle(rvp.maxtefrac, 100);
     settle(rvp.maxnmodes, 0);
