@@ -41,7 +41,7 @@ void AddSolverRows(ktPropertyEditor& sheet) {
 
     sheet.AddSubheader("Mode solvers");
     sheet.AddProp(std::make_unique<ktLimitedRow<KTPropDouble>>(
-        ktPositive, "errlim", "tolerance of the eigenvalue finders", "", "%.3g", false, &settings.errlim));
+        ktNotNegative, "errlim", "tolerance of the eigenvalue finders", "", "%.3g", false, &settings.errlim));
     sheet.AddProp("homer_opt", "manual root finder", settings.homer_opt, "fast;stable", kByPosition);
     sheet.AddProp("evaltype", "eigenvalues shown as", settings.evaltype, "propagation constant;effective index",
                   kByPosition);

@@ -135,7 +135,7 @@ void RegisterModels() {
 
 void PublishSolverSettings(KTObject& application) {
     const auto setDefaults = [] { WgSolverSettings.maxvmpcachesize = 0; };
-    ktPublishInRange(application, "errlim", WgSolverSettings.errlim, ktPositive, "tollerance in eigenvalue finders");
+    ktPublishInRange(application, "errlim", WgSolverSettings.errlim, ktNotNegative, "tollerance in eigenvalue finders");
     ktPublishInRange(application, "homer_opt", WgSolverSettings.homer_opt, {0, 1},
                      "manual root finder type in WG-Solver: 0=fast , 1=stable");
     ktPublishInRange(application, "evaltype", WgSolverSettings.evaltype, {0, 1},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "circuit/blocks/vqbbvariables.h"
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(VqBBRefVariables, ktAppObject)
@@ -159,6 +160,7 @@ void VqBBRefVariables::OnPublish() {
     ktAppObject::OnPublish();
     ForEach(editables_, [this](auto& each) {
         if (IsAskedFor(each.scriptName))
-            PublishVar(each.scriptName, each.value, Downcase(each.bbVariable->GetDescription()));
+            ktPublishInRange(*this, each.scriptName.Chars(), each.value, {.blank = ktLimits::kStaysBlank},
+                             Downcase(each.bbVariable->GetDescription()).Chars());
     });
 }

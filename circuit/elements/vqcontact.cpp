@@ -158,7 +158,7 @@ void VqContact::OnPublish() {
     PublishVar("termposn", termposn, "position of terminator resistor along contact - 0=lhs 1=rhs");
     PublishVar("termr", termr, "impedance of terminator [ohm]");
     PublishVar("twmenable", twmenable, "0=off 1=on");
-    ktPublishInRange(*this, "twmodel", twmodel, {0, 1}, "0=from v/Z 1=from L/C");
+    ktPublishInRange(*this, "twmodel", twmodel, {0, 2}, "0=from v/Z 1=from L/C");
     PublishVar("neff", neff, "effective index of electrical mode");
     PublishVar("l", l, "inductance per unit length [H/m]");
     PublishVar("c", c, "capacitance per unit length [F/m]");

@@ -1,5 +1,6 @@
 #include "circuit/passives/vqsection.h"
 
+#include "circuit/passives/sectionnumbers.h"
 #include "common/commands/formulachecks.h"
 #include "common/commands/valuelimits.h"
 #include "editor/options/circuitsettings.h"
@@ -13,7 +14,7 @@ VqEffectiveValues::VqEffectiveValues()
       effgroupindextm(CircuitSettings.defaultNgroup) {}
 
 bool VqSection::CheckFormulas() {
-    return ::CheckFormulas(*this, name_);
+    return ::CheckFormulas(*this, name_, GetNumbersOfAbsentModes(*this), kNoneWhenBlank);
 }
 
 void VqSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {

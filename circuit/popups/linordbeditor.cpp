@@ -38,8 +38,7 @@ std::optional<Fraction> ReadLinear(const wxString& entry, ktNameSpace* nameSpace
     Fraction fraction;
     fraction.SetValueOrExpression(nameSpace, FromWx(entry));
     if (const KTString fault = fraction.GetFault(); !fault.Empty()) return Refuse(fault);
-    if (fraction.IsUndefined() || !(fraction >= 0 && fraction <= 1))
-        return Refuse("Value should be between 0 and 1!\n");
+    if (!(fraction >= 0 && fraction <= 1)) return Refuse("Value should be between 0 and 1!\n");
     return fraction;
 }
 

@@ -12,10 +12,10 @@ namespace {
 // The next two give the mean over the section's modes, as a run takes it; 0 with the reason in `error`.
 
 double GroupIndexOfValues(const VqSection& section, const VqEffectiveValues& values) {
-    if (!values.effgroupindexte.CheckEvaluates("effgroupindexte", section.GetName()) ||
-        !values.effgroupindextm.CheckEvaluates("effgroupindextm", section.GetName()))
-        return 0;
     const int numTE = section.GetNumTEModes(), numTM = section.GetNumTMModes();
+    if ((numTE > 0 && !values.effgroupindexte.CheckEvaluates("effgroupindexte", section.GetName())) ||
+        (numTM > 0 && !values.effgroupindextm.CheckEvaluates("effgroupindextm", section.GetName())))
+        return 0;
     return (numTE * values.effgroupindexte.GetValue() + numTM * values.effgroupindextm.GetValue()) / (numTE + numTM);
 }
 

@@ -14,6 +14,6 @@ wxString VqTerminalCountRow::CheckEntry(const wxPropCellValue& value) const {
     ktParameter<double> count;
     count.SetValueOrExpression(nameSpace_, FromWx(value.GetString().substr(0, value.GetString().find(" = "))));
     if (const KTString fault = count.GetFault(); !fault.Empty()) return ToWx(fault).Trim();
-    if (!count.IsUndefined() && count >= 0 && count <= VqElement::kMaxTerminals) return {};
+    if (count >= 0 && count <= VqElement::kMaxTerminals) return {};
     return wxString::Format("The number must lie between 0 and %d.", VqElement::kMaxTerminals);
 }

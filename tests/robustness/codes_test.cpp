@@ -17,12 +17,12 @@ struct Accepted {
 constexpr Accepted kAccepted[] = {
     {{0, 1},
      "attemptMergeActLayers cfseg cornerp enelecnoise ennenoise enoptonoise evaltype fileImport fileimport homer_opt "
-     "allsameperiod inistatetype interfaceposn language preplot speed twmodel usef1 wgdef xaxistype "
+     "allsameperiod inistatetype interfaceposn language preplot speed usef1 wgdef xaxistype "
      "priority volrunavgwgt VqOptoSource.modepol FacetPInstrument.modepol FacetLInstrument.modepol "
      "SMSRInstrument.modepol"},
     {{0, 2},
      "cfunctype enablespecmeas fillgraded magnitudetype mask2dgraded modepol profiletype subtype tailtype "
-     "tRangeAlign GratingDef.type"},
+     "tRangeAlign twmodel GratingDef.type"},
     {{0, 3}, "font hsymmetry signalspec vsymmetry VqFacet.type"},
     {{0, 4}, "carrieraccelfactor"},
     {{0, 5}, "mumodel spectrumtype"},
@@ -33,7 +33,8 @@ constexpr Accepted kAccepted[] = {
     {{0, 100}, "maxtefrac mintefrac voltimerange"},
     {{0, 1000}, "numcontacts numlhsports numrhsports"},
     {{0, kOpen},
-     "algainkappa etch fftsize1D fftsize2D maxiter modeorder monitorchoice numrings nummodeste nummodestm numsubsecs "
+     "algainkappa errlim etch fftsize1D fftsize2D maxiter modeorder monitorchoice numrings nummodeste nummodestm "
+     "numsubsecs "
      "nxhint "
      "nyhint pmlthickness pmlthicknessxneg pmlthicknessxpos pmlthicknessyneg pmlthicknessypos pmlthicknesszneg "
      "pmlthicknesszpos referencechoice roundingresolution"},
@@ -53,7 +54,6 @@ constexpr Accepted kAccepted[] = {
     {{1, kOpen},
      "axis1numobjects axis2numobjects filterWidth firlength gorder layer1 layer2 modeIdx modeindex ncellw nummodes nx "
      "ny sensortimeundersample spline_nseg"},
-    {ktPositive, "errlim"},
     {{2, 2}, "srctype"},  // of the power of a light source
     {{2, 3}, "numdimensions"},
     {{16, 100000}, "fftsize"},

@@ -152,8 +152,23 @@ TEST_F(LayeredGuide, ABlankIsNoNumber) {
     OpenEdited("0.45 0 ", "\"\" 0.0 ");
     EXPECT_THAT(FailureOf("app.subnodes[1].findnode(G).evlist.update()"), HasSubstr("width of \"G\""));
     OpenEdited("\"\" 0.0 ", "0.45 0 ");
-    OpenEdited("B(1e+50)", "B(\"\")");
-    EXPECT_EQ(Number("app.subnodes[1].findnode(G).evlist.update(); app.subnodes[1].findnode(G).evlist.nevals()"), 1);
+    // What means something or is not used: composition and field of a layer with an index, walls, temperatures, bounds.
+    const std::pair<const char*, const char*> harmless[] = {
+        {"\"\" 0 0 1.444", "\"\" \"\" \"\" 1.444"},
+        {"-1000 0 0 \"\"", "\"\" \"\" \"\" \"\""},
+        {"1 0 0 // left", "1 \"\" \"\" // left"},
+        {"-1000 // \"material", "\"\" // \"material"},
+        {"B(1e+50)", "B(\"\")"},
+        {"0 100", "\"\" \"\""},
+        {"0.45 0 ", "0.45 \"\" "},
+    };
+    for (const auto& [given, blank] : harmless) {
+        ASSERT_THAT(folder.Read("p.prj"), HasSubstr(given));
+        OpenEdited(given, blank);
+    }
+    Do("Ref& g = app.subnodes[1].findnode(G)");
+    EXPECT_EQ(Number("g.evlist.update(); g.evlist.nevals()"), 1);
+    EXPECT_EQ(Number("g.temp"), kTemperatureNotSet);
 }
 
 TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {

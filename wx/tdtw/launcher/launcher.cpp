@@ -136,7 +136,8 @@ bool TDTWEngineLauncher::CreateSection(VqSection& section) {
 }
 
 bool TDTWEngineLauncher::CreateCLContact(VqContact& contact, int sectionNumber) {
-    if (!CheckFormulas(contact, contact.GetName())) return false;
+    constexpr std::string_view kNoneWhenBlank[] = {"offset1", "offset2"};
+    if (!CheckFormulas(contact, contact.GetName(), GetUnusedNumbers(contact), kNoneWhenBlank)) return false;
     WarnOfIdleSettings(contact);
     CLContact& made = device_->contacts.emplace_back();
     made.name = contact.GetName();

@@ -13,6 +13,13 @@ bool CheckShares(const VqElement& element, std::initializer_list<double> shares)
     return false;
 }
 
+std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact) {
+    const bool takesIndex = contact.twmodel == VqContact::kFromIndexAndImpedance;
+    std::vector<std::string_view> unused{"depth", takesIndex ? "l" : "neff", takesIndex ? "c" : "z"};
+    if (!contact.twmenable) unused.insert(unused.end(), {"r", "driveposn", "termposn"});
+    return unused;
+}
+
 void WarnOfIdleSettings(const VqContact& contact) {
     const VqContact fresh;
     const auto isSet = [&](ktParameter<double> VqContact::*setting) { return contact.*setting != fresh.*setting; };

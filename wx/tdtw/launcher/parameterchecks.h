@@ -1,12 +1,17 @@
 #pragma once
 
 #include <initializer_list>
+#include <string_view>
+#include <vector>
 
 class VqContact;
 class VqElement;
 
 /// False, with the reason in `error`, unless all lie between 0 and 1.
 bool CheckShares(const VqElement& element, std::initializer_list<double> shares);
+
+/// By their published names: those that a run does not use as the contact is set.
+std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact);
 
 /// Names in the warnings window what has been set and does nothing in a run.
 void WarnOfIdleSettings(const VqContact& contact);

@@ -22,7 +22,6 @@ constexpr int kMostRings = 1'000'000;
 auto ProfileItems(auto& f) {
     return std::tie(f.subtype, f.gaus_sigma, f.gaus_neff, f.spline_nseg, f.rixbase, f.aspect);
 }
-constexpr std::string_view kProfileItemNames = "subtype gaus_sigma gaus_neff spline_nseg rixbase aspect";
 
 /// Index (first curve) and loss (second) over the radius, from corner to corner. Two points at one radius make a step.
 std::vector<CSpline> RadialSplines(const List<wgLayer>& layers) {
@@ -145,8 +144,7 @@ void FWGuide::AppendStructure(CheckSum& sum, int kind) const {
 
 bool FWGuide::CheckFormulas() const {
     const KTString label = GetLabel();
-    return WGuide::CheckFormulas() && wgRecord::CheckItems(ProfileItems(*this), kProfileItemNames, label) &&
-           wgLayers::CheckFormulas(layers, label);
+    return WGuide::CheckFormulas() && aspect.CheckEvaluates("aspect", label) && wgLayers::CheckFormulas(layers, label);
 }
 
 // Copies, the record and statements
@@ -175,6 +173,7 @@ bool FWGuide::ReadTB(TextBlock& block, KTString* matFile) {
     ktNameSpace* ns = GetNameSpace();
     KTString database;
     wgRecord::ReadLine(block, std::tie(matFile ? *matFile : database, temp), ns);
+    wgRecord::SettleTemperature(temp);
     wgRecord::ReadPart(block, bc, ns);
     wgRecord::ReadLine(block, ProfileItems(*this), ns);
     wgLayers::Read(block, layers, ns);

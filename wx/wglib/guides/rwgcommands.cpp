@@ -146,7 +146,7 @@ void RWGuide::OnPublish() {
 
 void RWGsliceData::OnPublish() {
     KTObject::OnPublish();
-    ktPublishInRange(*this, "width", width, ktNotNegative, "[um] width");
+    PublishVar("width", width, "[um] width");
     ktPublishInRange(*this, "etch", etch, ktNotNegative, "[um] etch depth");
     if (!slab) return;
     slab->SetNameSpace(GetNameSpace());

@@ -187,7 +187,8 @@ bool RWGuide::HasValidSizes() const {
 bool RWGuide::CheckFormulas() const {
     const KTString label = GetLabel();
     const auto sliceEvaluates = [&](const RWGsliceData& slice) {
-        return slice.width.CheckEvaluates("width", label) && slice.etch.CheckEvaluates("etch", label);
+        return slice.width.CheckEvaluates("width", label) &&
+               wgRecord::CheckItems(std::tie(slice.etch), "etch", label, wgRecord::kZero);
     };
     return WGuide::CheckFormulas() && std::ranges::all_of(slices, sliceEvaluates) &&
            std::ranges::all_of(GetDistinctSlabs(), [&](const wgSlabWG* slab) { return slab->CheckFormulas(label); });
@@ -414,6 +415,7 @@ bool RWGuide::ReadTB(TextBlock& block, KTString* matFile) {
     Clear();
     KTString database;
     wgRecord::ReadLine(block, std::tie(matFile ? *matFile : database, temp), GetNameSpace());
+    wgRecord::SettleTemperature(temp);
     ReadWalls(block);
 
     // A slice of a later version is not left out: the next save would lose it.

@@ -55,7 +55,8 @@ KTString wgBCpars::GetDescription() const {
 }
 
 bool wgBCpars::CheckFormulas(TextView owner) const {
-    return wgRecord::CheckItems(Items(*this), "type par pml", owner);
+    return (type != kImpedance || par.CheckEvaluates("par", owner)) &&
+           wgRecord::CheckItems(std::tie(pml), "pml", owner, wgRecord::kZero);
 }
 
 KTString wgBCpars::GetItems() const {

@@ -4,6 +4,7 @@
 
 #include "common/text/excerpt.h"
 #include "common/text/taketext.h"
+#include "wx/wglib/guides/wgregion.h"
 
 TextBlockHolder::TextBlockHolder() = default;
 TextBlockHolder::~TextBlockHolder() = default;
@@ -47,6 +48,10 @@ namespace wgRecord {
 KTString Text(KTString text) {
     text.GSub('"', "");
     return ktRecordField::Text(text);
+}
+
+void SettleTemperature(ktParameter<double>& temperature) {
+    if (temperature.IsUndefined()) temperature = kTemperatureNotSet;
 }
 
 std::string_view WordAt(std::string_view words, int position) {

@@ -63,19 +63,27 @@ void CopyItems(const std::tuple<To&...>& to, const std::tuple<From&...>& from, k
 /// The word at a position (from 0) among words that blanks separate.
 std::string_view WordAt(std::string_view words, int position);
 
-bool Evaluates(const auto&, std::string_view, int, TextView) {
+/// What a blank stands for, as earlier versions could save it. A blank loss, say, is none.
+enum Blank { kNoNumber, kZero };
+
+bool Evaluates(const auto&, std::string_view, int, TextView, Blank) {
     return true;
 }
 template <class T>
-bool Evaluates(const ktParameter<T>& item, std::string_view names, int position, TextView owner) {
-    return item.IsValue() || item.CheckEvaluates(WordAt(names, position), owner);
+bool Evaluates(const ktParameter<T>& item, std::string_view names, int position, TextView owner, Blank blank) {
+    return item.IsValue() || (blank == kZero && item.IsUndefined()) ||
+           item.CheckEvaluates(WordAt(names, position), owner);
 }
 
 /// False, with the reason in `error`, for the first expression that cannot be evaluated. `names` has a word for each.
-bool CheckItems(const auto& items, std::string_view names, TextView owner) {
+bool CheckItems(const auto& items, std::string_view names, TextView owner, Blank blank = kNoNumber) {
     int position = 0;
-    return std::apply([&](const auto&... item) { return (Evaluates(item, names, position++, owner) && ...); }, items);
+    return std::apply([&](const auto&... item) { return (Evaluates(item, names, position++, owner, blank) && ...); },
+                      items);
 }
+
+/// A blank one, as earlier versions could save it, is not set.
+void SettleTemperature(ktParameter<double>& temperature);
 
 void StartWrite(TextBlock& block, const TBlockSig& signature, const TextBlockHolder& kept, const char* templateText);
 

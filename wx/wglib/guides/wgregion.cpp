@@ -25,8 +25,6 @@ auto Items(auto& r) {
     return std::tie(r.material, r.mx, r.my, r.nr.xx, r.nr.yy, r.nr.zz, r.alphaCM.xx, r.alphaCM.yy, r.alphaCM.zz,
                     r.cfseg, r.cornerp, r.T, r.ex, r.ey);
 }
-constexpr std::string_view kItemNames =
-    "material mx my nr11 nr22 nr33 alphaCM11 alphaCM22 alphaCM33 cfseg cornerp T ex ey";
 
 void Append(CheckSum& sum, const DStensor& tensor) {
     for (int i = 1; i <= 3; ++i) sum.Append(tensor[i].GetValue());
@@ -73,6 +71,9 @@ void wgRegion::SetWavelength(double lambda, Materbase* database, double temperat
     if (error) return;
 
     if (mater) {
+        if ((mater->UsesMx() && !mx.CheckEvaluates("mx", material)) ||
+            (mater->UsesMy() && !my.CheckEvaluates("my", material)))
+            return;
         if (T.GetValue() != kTemperatureNotSet) temperature = T.GetValue();
         const DStensor index = mater->nrani(mx, my, lambda, temperature);
         const DStensor loss = mater->alphaani(mx, my, lambda, temperature);
@@ -111,7 +112,11 @@ void wgRegion::AppendCheckSum(CheckSum& sum, int kind) const {
 }
 
 bool wgRegion::CheckFormulas(TextView owner) const {
-    return wgRecord::CheckItems(Items(*this), kItemNames, owner);
+    // Whether a material has a composition is known once its database is (SetWavelength).
+    if (!material.Empty()) return T.CheckEvaluates("T", owner);
+    return wgRecord::CheckItems(std::tie(nr.xx, nr.yy, nr.zz), "nr11 nr22 nr33", owner) &&
+           wgRecord::CheckItems(std::tie(alphaCM.xx, alphaCM.yy, alphaCM.zz), "alphaCM11 alphaCM22 alphaCM33", owner,
+                                wgRecord::kZero);
 }
 
 KTString wgRegion::GetItems() const {
@@ -122,6 +127,7 @@ bool wgRegion::ReadItems(ktNameSpace* ns, KTString& line) {
     KTString text;
     if (!wgRecord::TakeItems(Items(*this), line, ns) || !wgReadQuoted(line, text)) return false;
     CopyToBuffer(flags, kFlagsSize, text.View());
+    wgRecord::SettleTemperature(T);
     return true;
 }
 
@@ -173,5 +179,5 @@ bool wgLayer::ReadItems(ktNameSpace* ns, KTString& line) {
 
 void wgLayer::OnPublish() {
     wgRegion::OnPublish();
-    ktPublishInRange(*this, "size", size, ktNotNegative, "[um] thickness");
+    PublishVar("size", size, "[um] thickness");
 }

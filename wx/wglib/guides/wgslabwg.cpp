@@ -81,6 +81,7 @@ bool wgSlabWG::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
     ktNameSpace* ns = GetNameSpace();
     wgRecord::ReadLine(block, std::tie(temp), ns);
+    wgRecord::SettleTemperature(temp);
     wgRecord::ReadPart(block, botbc, ns);
     wgRecord::ReadPart(block, topbc, ns);
     wgLayers::Read(block, layers, ns);

@@ -100,9 +100,17 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
         SyntaxErr("parse error in line\n   %s\n", solverLine.Chars());
     source.EndRead();
 
-    rvp.speed = std::max(rvp.speed, 0);
+    // A blank, as earlier versions could save it, sets no bound and no curvature.
+    const auto settle = [](auto& number, auto meaning) {
+        if (number.IsUndefined()) number = meaning;
+    };
     if (rvp.evstart.bound.IsUndefined()) rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
     if (rvp.evend.bound.IsUndefined()) rvp.evend = wgWindowEnd(-wgWindowEnd::kOpen);
+    settle(rvp.mintefrac, 0);
+    settle(rvp.maxtefrac, 100);
+    settle(rvp.maxnmodes, 0);
+    settle(svp.hCurv, 0.0);
+    rvp.speed = std::max(rvp.speed, 0);
     if (rvp.evstart.bound.IsValue() && rvp.evend.GetEigenvalue(svp.lambda) > rvp.evstart.GetEigenvalue(svp.lambda))
         rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
 

@@ -233,17 +233,19 @@ CheckSum MWGHoleyFibre::getCheckSum(int kind) const {
 bool MWGHoleyFibre::CheckFormulas(TextView owner) const {
     const auto overrideEvaluates = [&](const MWGHoleOverride& change) {
         return wgRecord::CheckItems(OverrideItems(change), "holeindex holeremoved holeradius holeoffsetx holeoffsety",
-                                    owner);
+                                    owner, wgRecord::kZero);
     };
     return MWGShape::CheckFormulas(owner) &&
-           wgRecord::CheckItems(HoleMaterialItems(*this),
-                                "holerix11 holerix22 holerix33 holealpha11 holealpha22 holealpha33", owner) &&
-           wgRecord::CheckItems(LatticeItems(*this),
-                                "holeradius latticeperiod numrings claddingradius boundarydistance", owner) &&
+           wgRecord::CheckItems(std::tie(holerix.xx, holerix.yy, holerix.zz), "holerix11 holerix22 holerix33", owner) &&
+           wgRecord::CheckItems(std::tie(holealpha.xx, holealpha.yy, holealpha.zz),
+                                "holealpha11 holealpha22 holealpha33", owner, wgRecord::kZero) &&
+           wgRecord::CheckItems(std::tie(holeradius, latticeperiod, numrings, claddingradius),
+                                "holeradius latticeperiod numrings claddingradius", owner) &&
+           wgRecord::CheckItems(std::tie(boundarydistance), "boundarydistance", owner, wgRecord::kZero) &&
            wgRecord::CheckItems(CornerItems(*this),
                                 "holepolygonresolution cornerrounding roundingresolution roundingdiameter "
                                 "hollowcorewallthickness hollowcoreroundingdiameter",
-                                owner) &&
+                                owner, wgRecord::kZero) &&
            std::ranges::all_of(holeoverrides, overrideEvaluates);
 }
 

@@ -164,8 +164,11 @@ CheckSum MWGShape::getCheckSum(int kind) const {
 }
 
 bool MWGShape::CheckFormulas(TextView owner) const {
-    return wgRegion::CheckFormulas(owner) &&
-           wgRecord::CheckItems(PositionItems(*this), "xposn yposn xalign yalign rotationangle", owner);
+    const bool hasMaterial = transparencymode == kOpaque || transparencymode == kIncrementalIndex;
+    return (!hasMaterial || wgRegion::CheckFormulas(owner)) &&
+           (transparencymode != kIncrementalComposition || mx.CheckEvaluates("mx", owner)) &&
+           wgRecord::CheckItems(std::tie(xposn, yposn), "xposn yposn", owner) &&
+           wgRecord::CheckItems(std::tie(placement.angle), "rotationangle", owner, wgRecord::kZero);
 }
 
 void MWGShape::SetRixProfile(std::shared_ptr<RixProfile> newProfile, bool heldByGuide) {

@@ -302,6 +302,7 @@ bool MWGuide::ReadTB(TextBlock& block, KTString* matFile) {
     ktNameSpace* ns = GetNameSpace();
     KTString database;
     wgRecord::ReadLine(block, std::tie(matFile ? *matFile : database, temp), ns);
+    wgRecord::SettleTemperature(temp);
     wgRecord::ReadLine(block, WindowItems(*this), ns);
     ReadWalls(block);
 

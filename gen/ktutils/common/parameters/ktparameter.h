@@ -70,7 +70,7 @@ public:
     KTString GetExpression() const;
     /// The expression, or the constant without loss. Into statements it goes through Assign and Call.
     KTString GetExactText() const;
-    /// Why the expression cannot be evaluated, so that it reads as 0; empty when it can, or is undefined.
+    /// Why the expression cannot be evaluated, so that it reads as 0; empty when it can. A blank cannot.
     KTString GetFault() const { return variable_ ? variable_->GetFault() : KTString(); }
     /// False when there is such a fault; then `error` gives it, with the parameter's name and its owner's.
     bool CheckEvaluates(TextView name, TextView owner) const;
