@@ -67,6 +67,15 @@ Point InPlan(const ktSection* section, const Point& point) {
     return section ? section->GetPointAt(point.x) : point;
 }
 
+/// The upright rectangle round what becomes of the area.
+Rect Mapped(const Rect& area, const auto& map) {
+    Rect mapped = ktGetPointRect(map(Point(area.left, area.top)));
+    for (const Point& corner :
+         {Point(area.right, area.top), Point(area.right, area.bottom), Point(area.left, area.bottom)})
+        ktAccumulatePoint(mapped, map(corner));
+    return mapped;
+}
+
 }  // namespace
 
 const wxBrush& uiAppPlacedObject::GetLightGreyBrush() {
@@ -91,24 +100,18 @@ void uiAppPlacedObject::SetParentUi(uiAppObject& parent) {
 
 // Drawing and hit tests
 
-bool uiAppPlacedObject::AnyCopy(const std::optional<Rect>& area, const std::function<bool(const Point&)>& visit) const {
+bool uiAppPlacedObject::AnyCopy(const Rect& area, const std::function<bool(const Point&)>& visit) const {
     const ktAppPlacedObject& object = GetPlacedObject();
     if (object.GetNumArrayAxes() == 0) return false;
     if (!object.IsArray()) return visit({});
 
     const auto [columns, rows] = CountsOf(object);
-    std::pair columnRange(0, columns - 1), rowRange(0, rows - 1);
-    if (area) {
-        const KTPlacement& placement = object.GetPlacement();
-        Rect local = ktGetPointRect(placement.ToObj({area->left, area->top}));
-        for (const Point& corner :
-             {Point(area->right, area->top), Point(area->right, area->bottom), Point(area->left, area->bottom)})
-            ktAccumulatePoint(local, placement.ToObj(corner));
-        const Rect own = getLocalInvalidateRect();
-        columnRange = CopiesBetween(local.left - own.right, local.right - own.left, object.GetAxis1Spacing(), columns);
-        rowRange = CopiesBetween(local.bottom - own.top, local.top - own.bottom, object.GetAxis2Spacing(), rows);
-    }
-
+    const Rect own = getLocalInvalidateRect();
+    const Rect local = Mapped(area, [&](const Point& point) { return object.GetPlacement().ToObj(point); });
+    const std::pair columnRange =
+        CopiesBetween(local.left - own.right, local.right - own.left, object.GetAxis1Spacing(), columns);
+    const std::pair rowRange =
+        CopiesBetween(local.bottom - own.top, local.top - own.bottom, object.GetAxis2Spacing(), rows);
     const Point columnStep = object.GetAxis1Step(), rowStep = object.GetAxis2Step();
     for (int row = rowRange.first; row <= rowRange.second; ++row)
         for (int column = columnRange.first; column <= columnRange.second; ++column)
@@ -117,14 +120,9 @@ bool uiAppPlacedObject::AnyCopy(const std::optional<Rect>& area, const std::func
 }
 
 void uiAppPlacedObject::DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw) {
-    // Inside a parent the repainted area is in other coordinates than the copies.
-    std::optional<Rect> area;
-    if (options.getMatrixStack().IsEmpty()) {
-        const Rect repainted = ktGetNormalRect(options.getRepaintRect());
-        area = ktGetPointRect(InPlan(section_, {repainted.left, repainted.top}));
-        ktAccumulatePoint(*area, InPlan(section_, {repainted.right, repainted.bottom}));
-    }
-
+    const Rect area = Mapped(options.getRepaintRect(), [&](const Point& point) {
+        return options.getMatrixStack().ToObj(InPlan(section_, point));
+    });
     const Point position = uiAppPlacedObject::getPosition();
     const KTPlacement& own = GetPlacedObject().GetPlacement();
     KTPlacement placement = own;
@@ -187,8 +185,7 @@ bool uiAppPlacedObject::ContainsInLayer(const Point& point, int layer) const {
 }
 
 bool uiAppPlacedObject::HitTest(ktMatrixStack& stack, const Point& point) const {
-    const auto area = stack.IsEmpty() ? std::optional(ktGetPointRect(InPlan(section_, point))) : std::nullopt;
-    return AnyCopy(area, [&](const Point& offset) {
+    return AnyCopy(ktGetPointRect(stack.ToObj(InPlan(section_, point))), [&](const Point& offset) {
         stack.PushMatrix(0, offset.x, offset.y);
         const bool hit = HitTestAt(stack, point);
         stack.PopMatrix();
@@ -197,8 +194,7 @@ bool uiAppPlacedObject::HitTest(ktMatrixStack& stack, const Point& point) const 
 }
 
 bool uiAppPlacedObject::HitTestInLayer(ktMatrixStack& stack, const Point& point, int layer) const {
-    const auto area = stack.IsEmpty() ? std::optional(ktGetPointRect(InPlan(section_, point))) : std::nullopt;
-    return AnyCopy(area, [&](const Point& offset) {
+    return AnyCopy(ktGetPointRect(stack.ToObj(InPlan(section_, point))), [&](const Point& offset) {
         stack.PushMatrix(0, offset.x, offset.y);
         const bool hit = HitTestInLayerAt(stack, point, layer);
         stack.PopMatrix();

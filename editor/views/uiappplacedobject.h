@@ -148,8 +148,7 @@ private:
     };
 
     /// Visits the offsets of the copies that can meet the area, until the visitor answers true.
-    bool AnyCopy(const std::optional<RectT<double>>& area,
-                 const std::function<bool(const PointT<double>& offset)>& visit) const;
+    bool AnyCopy(const RectT<double>& area, const std::function<bool(const PointT<double>& offset)>& visit) const;
     void DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw);
     void InsidePlacement(uiDrawOptions& options, const std::function<void()>& draw) const;
     bool IsArrayHandle(int handle) const;

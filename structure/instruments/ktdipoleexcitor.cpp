@@ -59,6 +59,7 @@ bool ktDipoleExcitor::ReadContent(TextBlock& in) {
         return false;
     kPolarisationField.Check(polarisation, in, kSubject);
     if (placement_.angle.IsValue()) placement_.angle = 0.0;
+    if (!DoubleIsZero(placement_.angle)) wlprintf("Invalid dipole excitor geometry: %s", in.getLastLine());
     return true;
 }
 

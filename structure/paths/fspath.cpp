@@ -293,7 +293,8 @@ void FsPath::OnPublish() {
         const double atEnd1 = call[1], atEnd2 = call[call.nargs()];
         if (!(atEnd1 > 0 && atEnd2 > 0)) return ktRefuseCall("a width must be positive");
         SetWidths(atEnd1, atEnd2);
-        if (WasChangeRejected()) ktRefuseCall("the geometry would be invalid");
+        if (WasChangeRejected())
+            ktRefuseCall(ktFormat("widths of %g and %g um would leave the geometry invalid", atEnd1, atEnd2));
     };
     PublishFunction("setwidth", setWidth, "( width1, width2 ): set the width of the path" + inMicrons);
     PublishCommand("setwidth1", &FsPath::SetWidth1, "( width1 ): set the width of the path at end 1" + inMicrons);

@@ -22,10 +22,6 @@ struct PolygonSnapshot : ktPlacedSnapshot {
     std::vector<FsPolygon::Vertex> vertices;
 };
 
-bool IsConstant(const FsPolygon::Vertex& vertex) {
-    return vertex.z.IsValue() && vertex.x.IsValue();
-}
-
 /// How the vertices first differ from those before; empty when they don't.
 KTString NameChange(const std::vector<FsPolygon::Vertex>& vertices, const std::vector<FsPolygon::Vertex>& before) {
     const std::size_t i = std::ranges::mismatch(vertices, before).in1 - vertices.begin();
@@ -90,7 +86,11 @@ void FsPolygon::ClearVertices() {
 // Expressions, snapshots and copies
 
 bool FsPolygon::IsExpressionFree() const {
-    return FsShape::IsExpressionFree() && std::ranges::all_of(vertices_, IsConstant);
+    return FsShape::IsExpressionFree() && HasConstantVertices();
+}
+
+bool FsPolygon::HasConstantVertices() const {
+    return std::ranges::all_of(vertices_, [](const Vertex& each) { return each.z.IsValue() && each.x.IsValue(); });
 }
 
 void FsPolygon::OnEvent(ktEvent& event, int datum) {
@@ -191,7 +191,7 @@ bool FsPolygon::ReadContent(TextBlock& in) {
         wlprintf("%s", message.Chars());  // kept, for the user to finish
     }
     if (!ReadVertices(in, count)) return false;
-    if (std::ranges::all_of(vertices_, IsConstant)) MakeAnticlockwise();  // formulas may turn it only for a while
+    if (HasConstantVertices()) MakeAnticlockwise();
     return count < kLeastVertices || WarnOfInvalidGeometry("polygon", in);
 }
 

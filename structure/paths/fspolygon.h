@@ -7,8 +7,8 @@
 
 class FsLineContacts;
 
-/// A shape of any outline that runs anticlockwise and does not cross itself. Vertices count from 1, and the caller
-/// keeps indices in range; only the commands test the result.
+/// A shape of any outline that does not cross itself and runs anticlockwise, unless formulas turn it over. Vertices
+/// count from 1, and the caller keeps indices in range; only the commands test the result.
 class FsPolygon : public FsShape {
     KT_DECLARE_CLASS(FsPolygon)
 public:
@@ -88,6 +88,7 @@ private:
     };
 
     const Values& GetValues() const;
+    bool HasConstantVertices() const;
     FsLineContacts GetContacts(const ktPlanPoint& point, double angle) const;
     std::optional<Vertex> ParseVertex(const KTString& z, const KTString& x);
     void CopyVertices(const std::vector<Vertex>& source);

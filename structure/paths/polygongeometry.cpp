@@ -37,7 +37,8 @@ const FsPolygon::Values& FsPolygon::GetValues() const {
 
 bool FsPolygon::IsGeometryValid() const {
     const std::vector<ktPlanPoint>& points = GetValues().points;
-    return TwiceTheArea(points) > 0 && ktIsOutlineValid(points);
+    const double area = TwiceTheArea(points);
+    return (area > 0 || (area < 0 && !HasConstantVertices())) && ktIsOutlineValid(points);
 }
 
 // Changes

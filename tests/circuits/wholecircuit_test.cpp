@@ -156,6 +156,13 @@ TEST_F(SavedProject, OfTheFirstReleaseStillOpensWithAllItsValues) {
     }
 }
 
+TEST_F(SavedProject, SaysSoAlsoWhileAFormulaOverflows) {
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); p.addsubnode(VqDevice,C)");
+    Do("Ref& d = p.findnode(C).vqdevice; d.addfacet(1,0,0); Ref& o = d.addoptosource(1,1,1)");
+    Do("Ref& e = o.optosig.powersignal.insert(RAMP,1); e.f2=3*w; v.setvariable(w,1e308)");
+    EXPECT_THAT(Saved(), HasSubstr("w = 1e"));
+}
+
 TEST_F(WholeCircuit, IsPastedIntoAnotherCircuitWithoutLossAlsoWhenTheFirstIsGone) {
     const std::string record = Record(), settings = Settings();
     CopyAll();

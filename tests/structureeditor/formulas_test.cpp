@@ -96,7 +96,8 @@ TEST_F(Formulas, ThatGiveNoShapeAreSavedCopiedAndUndoneLikeOthers) {
 
 TEST_F(Formulas, OutliveEveryValueOfTheirVariableInOpenWindows) {
     Edit("addsubfsdevice(-5,5,-5,5)");
-    Do("c.device.subfsdevices[1].addrectangle(1,1,0,0,2,1)");
+    Do("Ref& sub = c.device.subfsdevices[1]; sub.addrectangle(1,1,0,0,2,1); sub.addsubfsdevice(-5,5,-5,5)");
+    Do("sub.subfsdevices[1].addcuboid(2,1,0,0,0,1,1,1); Ref& r = sub.addfsdeviceref(0,0,1); r.axis1numobjects=w");
     ktSectionEditorFrame& cut = OpenSection("addgenericsection(0,0,90,10)");
     for (const auto& calls : {std::span<const char* const>(kOneOfEachShape), std::span<const char* const>(kAddEachKind),
                               std::span<const char* const>(kOthers)}) {

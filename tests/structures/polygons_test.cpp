@@ -56,10 +56,13 @@ TEST_F(Polygons, OriginAndSidesMoveWithoutTheRest) {
 TEST_F(Polygons, AVertexFollowsItsVariableAlsoAfterTheOutlineWasTurnedOver) {
     Do("s.setvertex(3,w,w); v.setvariable(w,4)");
     EXPECT_TRUE(Polygon().ContainsLocal({3, 3}, -1));
+    Do("v.setvariable(w,1)");
+    EXPECT_THAT(lines.warnings, HasSubstr("Invalid polygon geometry following variable change: w = 1\n"));
+    lines.warnings.clear();
     Do("v.setvariable(w,0)");
-    EXPECT_THAT(lines.warnings, HasSubstr("Invalid polygon geometry following variable change: w = 0\n"));
     Saved();
     Reopen();
+    EXPECT_EQ(lines.warnings, "");
     Do("v.setvariable(w,4); Ref& s = d.objects[1]");
     EXPECT_THAT(Vertices(), AreNear({1, 1, 2, 1, 4, 4, 1, 2}));
 }

@@ -157,6 +157,7 @@ KTString ktProject::getDefaultExtension() const {
 
 bool ktProject::SaveToFile(const KTString& path) {
     const ktWarningsKept warnings;
+    const FPFlagsKeeper ofFormulas;  // that are written with their values
     const RunSignal run;
     const BusyCursor busy;
     const KTString target = path;  // the argument may be filename_ itself

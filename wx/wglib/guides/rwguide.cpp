@@ -178,10 +178,15 @@ bool RWGuide::AllRegions(const std::function<bool(const wgRegion&)>& test) const
 }
 
 bool RWGuide::HasValidSizes() const {
-    return std::ranges::all_of(slices, [](const RWGsliceData& slice) {
+    const auto isValid = [](const RWGsliceData& slice) {
         return wgLayers::IsSize(slice.width) && std::isfinite(slice.etch.GetValue()) && !LayersOf(slice).empty() &&
                wgLayers::HaveValidSizes(LayersOf(slice));
-    });
+    };
+    int i = 1;
+    while (i <= slices.size() && isValid(slices[i])) ++i;
+    if (i > slices.size()) return true;
+    error.set("waveguide has an empty slice or an invalid size: slice %d\n", i);
+    return false;
 }
 
 bool RWGuide::CheckFormulas() const {

@@ -105,7 +105,7 @@ bool WGuide::CheckSizes() const {
     double width, height;
     GetSize(width, height);
     if (HasValidSizes() && width > 0 && height > 0 && std::isfinite(width) && std::isfinite(height)) return true;
-    error.set("waveguide has an empty slice or an invalid size\n");
+    if (!error) error.set("waveguide has an empty slice or an invalid size\n");
     return false;
 }
 
