@@ -1,7 +1,10 @@
 #pragma once
 
+#include <functional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "common/text/ktstring.h"
@@ -21,7 +24,7 @@ public:
     };
 
     /// The path may change at any time. While it is empty, nothing is logged.
-    explicit CommandLog(const char* path) : path_(path) {}
+    explicit CommandLog(std::function<KTString()> getPath) : getPath_(std::move(getPath)) {}
 
     void Append(std::string_view text);
     /// The file stays open from one text to the next, until this.
@@ -50,17 +53,17 @@ private:
     using Entries = std::vector<Entry>;
 
     static Entries WithoutUndone(Entries entries);
-    static std::string Compose(const Entries& entries);
+    static std::string Compose(std::span<const Entry> entries);
 
     bool IsOn();
-    bool IsKnown(int state) const;
+    std::size_t FindFirstConcerned(const Edit& change) const;
     std::string TakeSince(std::size_t position);
     void Put(Entry entry);
     void Forget();
 
-    const char* path_;
+    std::function<KTString()> getPath_;
+    KTString path_ = "";  ///< of what has been logged
     LogFile file_;
-    std::string loggedPath_;
     Entries entries_;           ///< all that has happened, in that order
     std::size_t position_ = 0;  ///< counts the characters of the entries, and of forgotten ones
     std::size_t forgotten_ = 0;

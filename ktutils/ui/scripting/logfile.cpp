@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 
 #include "common/errors/kterror.h"
 
@@ -43,7 +44,9 @@ bool LogFile::ReplaceEnd(const char* path, std::string_view end, std::string_vie
     text.remove_prefix(common);
     if (!end.empty()) {
         Close();
-        const FilePtr file = ktOpenBinaryFile(path);
+        std::error_code isMissing;
+        const bool isFile = std::filesystem::is_regular_file(sNativePath(path).Str(), isMissing);
+        const FilePtr file = isFile ? ktOpenBinaryFile(path) : nullptr;  // a pipe would wait for its other end
         std::string found(end.size(), '\0');
         const bool endsSo = file && std::fseek(file.get(), -static_cast<long>(end.size()), SEEK_END) == 0 &&
                             std::fread(found.data(), 1, found.size(), file.get()) == found.size() && found == end;
