@@ -38,10 +38,10 @@ bool ktEditorNode::ReadTB(TextBlock& block) {
     auto device = ktDowncast<ktDevice>(device_->getClassInfo()->CreateObject());
     device->SetParent(this);
     if (!device->ReadBlock(block)) return false;
+    ClearNodes();  // while the old document is there to forget them
     SetDevice(std::move(device));
-    if (commandManager_->HasBaseCopy()) commandManager_->TakeBaseCopy();  // the first one is left to Prepare
-    ClearNodes();
     CreateChildNodes(block);
+    if (commandManager_->HasBaseCopy()) commandManager_->TakeBaseCopy();  // the first one is left to Prepare
     return true;
 }
 

@@ -22,12 +22,19 @@ std::vector<ktAppObject*> openBatches;
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.
 std::size_t numChanges = 0;
 
-/// For the end of a statement.
-void ReportRejection(const ktAppObject& object) {
-    if (object.WasChangeRejected())
-        error.set("The changes to the geometry of the %s could not be made because they would have left it invalid.\n",
-                  object.GetTypeName());
-}
+/// What PublishCounted puts around a function. It gives what the function gives.
+class CountedFunction final : public KTCommandFNClass {
+public:
+    using Body = std::function<KTCommandElt(KTCommandArgList&)>;
+    CountedFunction(Body body, ktResultKind resultKind) : body_(std::move(body)), resultKind_(resultKind) {}
+
+    KTCommandElt& Invoke(KTCommandElt& result, KTCommandArgList& call) const override { return result = body_(call); }
+    ktResultKind GetResultKind() const override { return resultKind_; }
+
+private:
+    Body body_;
+    ktResultKind resultKind_;
+};
 
 template <class T>
 T* FirstAbove(const ktAppObject& object) {
@@ -173,7 +180,7 @@ void ktAppObject::StartChange() {
     if (++batchDepth_ > 1) return;
     rejected_ = false;
     // What is invalid already can only get better, if need be in several steps.
-    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot(false);
+    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot();
     NotifyWillChange(true);
     NotifyPropWillChange(true);
 }
@@ -184,9 +191,21 @@ void ktAppObject::FinishChange() {
     if (--batchDepth_ > 0) return;
     const std::unique_ptr<ktPlacementSnapshot> before = std::move(batchSnapshot_);
     rejected_ = before && !IsGeometryValid();
-    if (rejected_) RestorePlacementSnapshot(*before, false);
+    rejectedValue_ = "";
+    if (rejected_) RestorePlacementSnapshot(*before);
     NotifyPropChanged(true);
     NotifyChanged(true);
+}
+
+// Whatever was put back before it did not help: so it is to blame, also where others are too.
+void ktAppObject::NameReplaced(const KTString& value) {
+    if (rejected_ && rejectedValue_.Empty() && IsGeometryValid()) rejectedValue_ = value;
+}
+
+void ktAppObject::ReportRejection() const {
+    if (rejected_)
+        error.set("The changes to the geometry of the %s could not be made because %s would have left it invalid.\n",
+                  GetTypeName(), rejectedValue_.Empty() ? "they" : rejectedValue_.Chars());
 }
 
 std::size_t ktAppObject::GetNumOpenBatches() {
@@ -230,7 +249,7 @@ void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char*
     KTObject::SetParam(element, value, path);
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
-    if (canBeRejected) ReportRejection(*this);
+    if (canBeRejected) ReportRejection();
 }
 
 void ktAppObject::OnEvent(ktEvent& event, int) {
@@ -240,23 +259,25 @@ void ktAppObject::OnEvent(ktEvent& event, int) {
         case KTEVT_PROPCHANGED: return NotifyPropChanged();
         case KTEVT_CHANGED: return NotifyChanged();
         case KTEVT_NAME_SPACE_VARIABLE_WILL_CHANGE: return OnVariablesWillChange();
-        case KTEVT_NAME_SPACE_VARIABLE_CHANGED: return OnVariablesChanged();
+        case KTEVT_NAME_SPACE_VARIABLE_CHANGED:
+            return OnVariablesChanged(static_cast<const ktNamedVariable*>(event.data2));
         default: break;
     }
 }
 
 void ktAppObject::OnVariablesWillChange() {
     if (IsExpressionFree()) return;
-    if (ChecksGeometry() && IsGeometryValid()) variableSnapshot_ = SavePlacementSnapshot(true);
+    wasMisshapen_ = IsMisshapen();
     NotifyWillChange();
 }
 
-void ktAppObject::OnVariablesChanged() {
-    const std::unique_ptr<ktPlacementSnapshot> before = std::move(variableSnapshot_);
+void ktAppObject::OnVariablesChanged(const ktNamedVariable* changed) {
     if (IsExpressionFree()) return;
-    if (before && !IsGeometryValid()) {
-        wlprintf("Invalid %s geometry following variable change\n", GetTypeName());
-        RestorePlacementSnapshot(*before, true);
+    const ktDevice* document = GetDevice();
+    if (!wasMisshapen_ && IsMisshapen() && document && document->IsNodeDevice()) {  // a replay has been warned already
+        const KTString cause = changed ? changed->GetName() + " = " + changed->GetValueString() : "a variable is gone";
+        wlprintf("Invalid %s geometry following variable change: %s\n", GetTypeName(), cause.Chars());
+        wlprintf("   %s keeps its formulas, and follows them when they give a valid shape\n", GetPath().Chars());
     }
     NotifyChanged();
 }
@@ -376,7 +397,7 @@ void ktAppObject::OnPublish() {
     const auto finish = [this] {
         if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
         FinishChange();
-        ReportRejection(*this);
+        ReportRejection();
     };
     PublishFunction("finishchange", finish, "(): finish a batch of changes");
     PublishEdit("setsize", &ktAppObject::SetSize2D, "( sizez, sizex ): set the size of the object");
@@ -397,10 +418,10 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
         const std::size_t changesBefore = numChanges;
         function->Invoke(result, call);
         if (inBatch) FinishChange();
-        if (canBeRejected) ReportRejection(*this);
+        if (canBeRejected) ReportRejection();
         if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
             ktRefuseCall("nothing to do for these arguments");
         return result;
     };
-    PublishFunction(name, run, description);
+    PublishSharedFunction(name, std::make_shared<CountedFunction>(run, function->GetResultKind()), description);
 }

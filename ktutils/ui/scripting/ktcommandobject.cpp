@@ -8,6 +8,7 @@
 #include "common/errors/kterror.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
+#include "common/text/excerpt.h"
 #include "ui/toolkit/guihooks.h"
 
 using namespace std::chrono_literals;
@@ -61,24 +62,23 @@ bool ktCommandObject::EnableEcho(bool on) {
 // Batches
 
 bool ktCommandObject::ExecuteFromCommandLine(const char* text) {
-    return !ExecuteBatch(kCommandLine, text).wasEnded;
+    return !ExecuteBatch({.mode = kCommandLine}, text).wasEnded;
 }
 
 const char* ktCommandObject::ExecuteFromRemote(const char* text) {
-    KTString reply = ExecuteBatch(kRemote, text).reply;
+    KTString reply = ExecuteBatch({.mode = kRemote}, text).reply;
     lastReply_ = reply.Empty() ? KTString("RETVAL:\n") : std::move(reply);
     return lastReply_;
 }
 
 /// Returns the batch as its statements have left it.
-ktCommandObject::Batch ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
+ktCommandObject::Batch ktCommandObject::ExecuteBatch(Batch batch, const char* text) {
     BatchSignal signal;
     const ktMessageBoxScope noBoxes(false);
-    Batch outer = std::exchange(batch_, {.mode = mode,
-                                         .hasClient = mode == kRemote || batch_.hasClient,
-                                         .reply = "",
-                                         .signal = &signal,
-                                         .depth = getExecuteDepth() + 1});
+    batch.hasClient = batch.mode == kRemote || batch_.hasClient;
+    batch.signal = &signal;
+    batch.depth = getExecuteDepth() + 1;
+    Batch outer = std::exchange(batch_, std::move(batch));
     CloseLogs();
     if (!runningStatements_.empty()) runningStatements_.back().hasRunText = true;
     Execute(text);
@@ -99,7 +99,7 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
     if (phase == kBeforeStatement) return OnBeforeStatement(statement);
     if (phase != kAfterStatement) return true;
     FinishLoggedStatement();
-    if (error) return OnStatementFailed();
+    if (error) return OnStatementFailed(statement);
     if (*output) OnStatementOutput(output);
     return true;
 }
@@ -124,7 +124,7 @@ void ktCommandObject::FinishLoggedStatement() {
 }
 
 /// True when the batch goes on.
-bool ktCommandObject::OnStatementFailed() {
+bool ktCommandObject::OnStatementFailed(const char* statement) {
     const SourceMode mode = getSourceMode();
     if (mode == kDirect) return !stopOnError;
 
@@ -133,13 +133,28 @@ bool ktCommandObject::OnStatementFailed() {
     WriteToOutputLog("ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (mode == kCommandLine && pauseOnError) {
+    if (batch_.isScript) AddLineToError(statement);
+    if (batch_.failures) {
+        error.transferto(*batch_.failures);
+    } else if (mode == kCommandLine && pauseOnError) {
         const ktMessageBoxScope boxes(!IsClientWaiting());
         error.display();
     }
     error.reset();
     batch_.wasEnded = mode != kRemote && stopOnError;
     return !batch_.wasEnded;
+}
+
+void ktCommandObject::AddLineToError(const char* statement) const {
+    const char* separator = TextView(error.text).ends_with('\n') ? "" : "\n";
+    error.append("%sin line %d: %s\n", separator, getLineNumber(), Excerpt(statement).Chars());
+}
+
+void ktCommandObject::StopBefore(const char* statement) {
+    if (!batch_.failures) return;
+    error.set("stopped by the user\n");
+    AddLineToError(statement);
+    error.code = kErrorUserAbort;
 }
 
 void ktCommandObject::OnStatementOutput(const char* output) {

@@ -10,18 +10,17 @@
 class BatchSignal;
 class ChildOutput;
 class ChildProcess;
+class Error;
 class FBuff;
 
 /// The options of the command window. An empty path switches its log off.
 struct ktCommandOptions {
-    static constexpr int kPathSize = 260;
-
-    char commandLogFile[kPathSize] = {};  ///< gets every statement, from every source
-    char outputLogFile[kPathSize] = {};   ///< gets results and errors
-    bool pauseOnError = true;             ///< errors of typed lines and command files are shown in a box
-    bool stopOnError = true;              ///< an error ends its batch, unless that is a remote one
-    bool stepByStep = false;              ///< typed lines and command files ask before each statement
-    bool enableRecord = false;            ///< Record has an effect
+    KTString commandLogFile = "";  ///< gets every statement, from every source
+    KTString outputLogFile = "";   ///< gets results and errors
+    bool pauseOnError = true;      ///< errors of typed lines and command files are shown in a box
+    bool stopOnError = true;       ///< an error ends its batch, unless that is a remote one
+    bool stepByStep = false;       ///< typed lines and command files ask before each statement
+    bool enableRecord = false;     ///< Record has an effect
 };
 
 /// The application's command interpreter: it echoes and logs statements, runs command files and Python scripts, and
@@ -56,7 +55,8 @@ public:
 
     /// Runs a command file or, with the suffix "py", a Python script, in the file's folder. Errors stay pending.
     void Runfromfile(const char* path);
-    /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
+    /// Errors stay pending, those of statements with the lines that caused them. `parameters` are the arguments of a
+    /// Python script, separated by blanks; quotes keep blanks inside one.
     void RunScript(int language, const FBuff& text, const KTString& parameters);
     void RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments);
     static std::vector<KTString> SplitParameters(const KTString& parameters);
@@ -84,16 +84,21 @@ public:
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
+    /// For a user who lets the running text go no further than to this statement. Whoever waits for a script is told.
+    void StopBefore(const char* statement);
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
     struct Batch {
         SourceMode mode = kDirect;
         bool hasClient = false;  ///< it is remote, or inside a remote one
-        KTString reply;
+        KTString reply = {};
         BatchSignal* signal = nullptr;
         int depth = 0;          ///< the depth of Execute at which its own statements run
         bool wasEnded = false;  ///< by an error
+        bool isScript = false;  ///< its errors name their lines
+        /// Gets the errors of a script that another statement waits for. Null where the user is told at once.
+        Error* failures = nullptr;
     };
 
     /// A statement whose line stands in the command log.
@@ -103,10 +108,11 @@ private:
         bool hasRunText = false;
     };
 
-    Batch ExecuteBatch(SourceMode mode, const char* text);
+    Batch ExecuteBatch(Batch batch, const char* text);
     bool OnBeforeStatement(const char* statement);
     void FinishLoggedStatement();
-    bool OnStatementFailed();
+    bool OnStatementFailed(const char* statement);
+    void AddLineToError(const char* statement) const;
     void OnStatementOutput(const char* output);
     void WriteToCommandLog(const KTString& line);
     void WriteToOutputLog(std::string_view text);
@@ -115,6 +121,7 @@ private:
     bool ServeLine(std::chrono::microseconds patience);
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
+    void RunCommandText(const KTString& text);
     void RunPythonFile(const KTString& path);
     void RunPythonText(const FBuff& text, std::vector<KTString> arguments);
     bool DropClientForScript();
