@@ -27,7 +27,7 @@ protected:
         commands_.pauseOnError = false;
     }
     ~Macro() override {
-        *commands_.commandLogFile = 0;
+        commands_.commandLogFile = "";
         commands_.pauseOnError = true;
     }
 
@@ -39,12 +39,12 @@ protected:
         circuit = &OpenWindow<ktEditorFrame>("p.findnode(C)");
         structure = &OpenWindow<ktEditorFrame>("p.findnode(S)");
         Do("Del opened");  // or all paths would begin with that name, which another session does not know
-        std::snprintf(commands_.commandLogFile, ktCommandOptions::kPathSize, "%s", folder.File("log.sct").c_str());
+        commands_.commandLogFile = folder.File("log.sct");
     }
 
     /// The log, run on the project with which it began, must not stop, and must lead to the same project.
     void ExpectSameAgain(const std::string& story) {
-        *commands_.commandLogFile = 0;
+        commands_.commandLogFile = "";
         const std::string recorded = Saved();
         folder.Write("p.prj", start_);
         Open();

@@ -138,9 +138,9 @@ std::string CommandLog::Compose(std::span<const Entry> all) {
 }
 
 bool CommandLog::IsOn() {
-    if (KTString path = getPath_(); path != path_) {
+    if (path_ != loggedPath_) {
         Forget();
-        path_ = std::move(path);
+        loggedPath_ = path_.Str();
     }
     return !path_.Empty();
 }

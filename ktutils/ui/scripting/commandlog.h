@@ -1,10 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "common/text/ktstring.h"
@@ -24,7 +22,7 @@ public:
     };
 
     /// The path may change at any time. While it is empty, nothing is logged.
-    explicit CommandLog(std::function<KTString()> getPath) : getPath_(std::move(getPath)) {}
+    explicit CommandLog(const KTString& path) : path_(path) {}
 
     void Append(std::string_view text);
     /// The file stays open from one text to the next, until this.
@@ -61,9 +59,9 @@ private:
     void Put(Entry entry);
     void Forget();
 
-    std::function<KTString()> getPath_;
-    KTString path_ = "";  ///< of what has been logged
+    const KTString& path_;
     LogFile file_;
+    std::string loggedPath_;
     Entries entries_;           ///< all that has happened, in that order
     std::size_t position_ = 0;  ///< counts the characters of the entries, and of forgotten ones
     std::size_t forgotten_ = 0;

@@ -134,7 +134,7 @@ private:
     Batch batch_;
     bool isSilent_ = false;  ///< tells nobody what it runs
     KTString lastReply_;
-    CommandLog commandLog_{[this]() -> KTString { return commandLogFile; }};
+    CommandLog commandLog_{commandLogFile};
     std::vector<LoggedStatement> runningStatements_;  ///< the innermost last
     LogFile outputLog_;
     KTString scriptFolder_;  ///< of the last script that was run from text
