@@ -65,18 +65,21 @@ void CommandLog::MarkReturn(const Edit& change) {
     Forget();
 }
 
-/// The first edit whose place in the log may change with this return. States are numbered in the order in which they
-/// arose, so it lies at the oldest one. The number of entries when the log does not know where to return to.
+/// The first edit that this return may take out of the log or bring back, itself or through the returns in between.
+/// States are numbered in the order in which they arose, so older edits are not concerned. The number of entries when
+/// the log does not know where to return to.
 std::size_t CommandLog::FindFirstConcerned(const Edit& change) const {
     int oldest = std::min(change.from, change.to);
+    int oldestOfReturns = oldest;
     bool isKnown = false;
     std::size_t first = entries_.size();
     for (std::size_t i = entries_.size(); i-- > 0;) {
         const auto& [kind, text, edit, doesMore] = entries_[i];
-        if (kind == Entry::kReturn) oldest = std::min({oldest, edit.from, edit.to});
+        if (kind == Entry::kReturn) oldestOfReturns = std::min({oldestOfReturns, edit.from, edit.to});
         if (kind != Entry::kEdit) continue;
         if (edit.to < oldest) break;
         isKnown |= edit.from == change.to || edit.to == change.to;
+        oldest = oldestOfReturns;
         first = i;
     }
     return isKnown ? first : entries_.size();

@@ -48,7 +48,7 @@ bool LogFile::ReplaceEnd(const char* path, std::string_view end, std::string_vie
     std::string found(end.size(), '\0');
     const bool endsSo = file && std::fseek(file.get(), -static_cast<long>(end.size()), SEEK_END) == 0 &&
                         std::fread(found.data(), 1, found.size(), file.get()) == found.size() && found == end;
-    const auto common = std::ranges::mismatch(end, text).in1 - end.begin();
+    const std::size_t common = std::ranges::mismatch(end, text).in1 - end.begin();
     if (!endsSo || truncate(native, std::ftell(file.get()) - static_cast<long>(end.size() - common)) != 0) return false;
     if (text.size() > common) Append(path, text.substr(common));
     return true;
