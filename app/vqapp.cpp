@@ -1,8 +1,6 @@
 #include "app/vqapp.h"
 
-#include <wx/fileconf.h>
 #include <wx/image.h>
-#include <wx/sstream.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -198,13 +196,6 @@ void VqApp::ReadSettings() {
     config.SetPath("/");
     vzInitialise(config, kChartsGroup, settingsFolder_, &error);
     KeepError();
-
-    settingsRead_ = ListSettings(config);
-    wxStringInputStream empty({});
-    wxFileConfig own(empty);
-    own.SetExpandEnvVars(false);
-    StoreSettings(own);
-    settingsAtStart_ = ListSettings(own);
 }
 
 /// The framework's own defaults are too small for today's screens.
@@ -219,25 +210,15 @@ void VqApp::WriteSettings() {
     if (settingsFolder_.Empty()) return;
     RepairDefaultsBeforeWriting();
 
-    // Opened anew, so that what another copy or a later version has stored meanwhile stays.
+    // Opened anew, so that what a later version has stored meanwhile stays.
     const KTString path = SettingsFileIn(settingsFolder_);
     wxRegConfig config(path);
-    const SettingsEntries stored = ListSettings(config);
-    StoreSettings(config);
-    for (const auto& [name, value] : stored) {
-        const bool isChangedByOther = value != settingsRead_[name];
-        const bool isChangedHere = config.Read(name) != settingsAtStart_[name];
-        if (isChangedByOther && !isChangedHere) config.Write(name, value);
-    }
-    if (!config.Flush()) TellStandardError("settings not saved in %s\n", path.Chars());
-}
-
-void VqApp::StoreSettings(wxConfigBase& config) {
     WriteDefaults(config);
     ktSaveEditorOptions(config);
     WriteOptions(config, kApplicationGroup);
     config.SetPath("/");
     vzWriteOptions(config, kChartsGroup);
+    if (!config.Flush()) TellStandardError("settings not saved in %s\n", path.Chars());
 }
 
 // Shut-down

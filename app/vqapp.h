@@ -6,7 +6,6 @@
 //   menus.cpp          the menus and the tool bar
 
 #include "app/cachefolder.h"
-#include "app/settings.h"
 #include "common/errors/kterror.h"
 #include "structure/batch/ktbatchmanager.h"
 #include "ui/application/ktapp.h"
@@ -50,7 +49,6 @@ protected:
     void OnPublish() override;
 
 private:
-    void StoreSettings(wxConfigBase& config);
     static void InstallHooks(bool isScriptWaiting);
     void InitialiseCore();
     void CreateManagers();
@@ -67,8 +65,6 @@ private:
     Error keptError_;
     CacheFolder cacheFolder_;
     KtBatchManager batchManager_;
-    KTString settingsFolder_;          ///< empty until the settings are read
-    SettingsEntries settingsRead_;     ///< what the file held at the start
-    SettingsEntries settingsAtStart_;  ///< what this copy would have stored then
+    KTString settingsFolder_;  ///< empty until the settings are read
     bool exited_ = false;
 };

@@ -304,8 +304,10 @@ std::size_t ktDevice::GetRevision() {
 }
 
 ktDevice* ktDevice::FindSubDevice(int serial, std::size_t revision) const {
+    // What an undo pastes again was pasted before. Since then a waveguide in the record may have got another name.
+    const bool isReplay = !IsNodeDevice();
     for (const auto& each : subDevices_)
-        if (each->serial_ == serial && each->GetRevision() == revision) return each.get();
+        if (each->serial_ == serial && (isReplay || each->GetRevision() == revision)) return each.get();
     return nullptr;
 }
 

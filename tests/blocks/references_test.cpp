@@ -135,8 +135,9 @@ TEST_F(BlockReferences, TheInsideAnswersButCannotBeChanged) {
         return std::string(text.Text());
     };
     const std::string before = record();
-    for (const char* command : {".removeobject(1)", ".objects[1].insertcouplingparms(1)", ".objects[1].length=5",
-                                ".objects[1].csmodel.insertconnection(1)", ".objects[1].setposition(1,1)"}) {
+    for (const char* command :
+         {".removeobject(1)", ".objects[1].insertcouplingparms(1)", ".objects[1].insertcouplingparms(1).gperiod=1",
+          ".objects[1].length=5", ".objects[1].csmodel.insertconnection(1)", ".objects[1].setposition(1,1)"}) {
         EXPECT_THAT(FailureOf(inside + command), HasSubstr("read only")) << command;
         EXPECT_THAT(FailureOf("Ref& i = " + inside + "; i" + command), HasSubstr("read only")) << command;
     }

@@ -56,4 +56,17 @@ TEST_F(SubCircuits, AReferenceIsPastedOnlyIntoItsOwnCircuitWhileThatIsUnchanged)
     EXPECT_EQ(reason, "the device to which it refers has been changed or deleted");
 }
 
+TEST_F(SubCircuits, AnUndoPastesAReferenceAgainAfterAWaveguideInItWasRenamed) {
+    Do("p.addsubnode(rwguideNode,G); p.findnode(G).copy()");
+    Do("Ref& s = c.vqdevice.subvqdevices[1].addwgsection(1,1,0); s.pastewgref()");
+    SaveAndReopen();
+    Do("Ref& c = p.subnodes[1]; p.findnode(G).rename(H); c.vqdevice.copyobjects(1)");
+    ktCommandManager& history = At<ktEditorNode>("c").GetCommandManager();
+    history.Execute(Circuit().GetPath() + ".paste(0,5)");
+    history.Execute(Circuit().GetPath() + ".name=other");
+    history.Undo();
+    EXPECT_EQ(Circuit().GetNumObjects(), 2);
+    EXPECT_NE(Circuit().GetName(), "other");
+}
+
 }  // namespace

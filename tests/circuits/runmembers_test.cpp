@@ -7,6 +7,7 @@
 #include "circuit/sections/vqgainwgsection.h"
 #include "common/commands/ktcommandelt.h"
 #include "wx/tdtw/instruments/instrumentkinds.h"
+#include "wx/tdtw/signals/runrandom.h"
 
 namespace {
 
@@ -125,6 +126,18 @@ TEST_F(RunMembers, KeepEverySettingAndFormulaInFiles) {
     const double width = Object<VqElecDrive>(2).elecsig.GetTotalWidth();
     Do("p.findnode(V).setvariable(w,0.5)");
     EXPECT_DOUBLE_EQ(Object<VqElecDrive>(2).elecsig.GetTotalWidth(), 2 * width);
+}
+
+TEST_F(RunMembers, ARampNeedsNoValueForAStartLevelThatItDoesNotUse) {
+    TDsignal& signal = Object<VqElecDrive>(2).elecsig;
+    signal.ClearElements();
+    Do("Ref& ramp = d.objects[2].elecsig.insert(RAMP,1); ramp.tw=1; ramp.f1=unknown; ramp.f2=5; ramp.usef1=0");
+    EXPECT_EQ(signal.getValue(0), 5);
+    EXPECT_EQ(TakeError(), "");
+    Do("ramp.usef1=1");
+    RunRandom random;
+    signal.prepare(random);
+    EXPECT_THAT(TakeError(), HasSubstr("f1"));
 }
 
 /// They refuse what has a newer version, and keep its text. What holds numbers only has the version of before.

@@ -4,6 +4,7 @@
 #include <random>
 #include <sstream>
 
+#include "common/commands/queriesonly.h"
 #include "sample.h"
 #include "support/errors.h"
 #include "support/scratchfolder.h"
@@ -146,6 +147,16 @@ TEST(Interpreter, ACommandThatCannotGiveWhatIsWantedIsNotCalled) {
         EXPECT_EQ(console.Run(statement), answer);
         EXPECT_EQ(console.chip.ridges.size(), 1u) << statement;
     }
+}
+
+TEST(Interpreter, ALookAlongAPathCallsQueriesOnly) {
+    Console console;
+    console.Run("app.add(Ridge)");
+    const ktQueriesOnly changesNothing;
+    for (const char* path : {"app.add(Ridge)", "app.add(Ridge).width", "app.add(Ridge).getcoating().objtype"})
+        EXPECT_EQ(console.Run(path), "!\"add\" is not called for this\n");
+    EXPECT_EQ(console.chip.ridges.size(), 1u);
+    EXPECT_EQ(console.Run("app.ridges[1].getcoating().objtype"), "KTObject\n");
 }
 
 TEST(Interpreter, AFailedDefinitionLeavesNoOlderMeaning) {

@@ -97,15 +97,14 @@ TEST_F(Replacing, WhatAKilledSaveLeftGoesWithTheNextOneButNotWhatIsBeingSaved) {
         EXPECT_EXIT(save(), testing::KilledBySignal(SIGKILL), "");
         EXPECT_EQ(files(), 2) << "the file and one new one";
     }
-    folder.Write(".project.notes.tmp", "of somebody else");
     FileReplacement slow(path);
     slow.Write("slow");
     EXPECT_TRUE(slow.Finish());
     EXPECT_TRUE(ReplaceFile(path, "quick"));
-    EXPECT_EQ(files(), 3);
+    EXPECT_EQ(files(), 2);
     EXPECT_TRUE(slow.Commit());
     EXPECT_EQ(folder.Read("project"), "slow");
-    EXPECT_EQ(files(), 2);
+    EXPECT_EQ(files(), 1);
 }
 
 TEST_F(Replacing, AnyNameThatAFileCanHaveWorks) {

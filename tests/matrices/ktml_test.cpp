@@ -29,6 +29,7 @@ void MultiplyWithin(int megabytes) {
 
 TEST(Kernel, WithoutRoomForTheLibraryItFailsInsteadOfWaitingForEver) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // each in a process that has not called the library yet
+    setenv("OPENBLAS_NUM_THREADS", "1", 1);          // further threads map memory of their own, whenever they start
     const auto endsWith = [](int least, int most) {
         return [=](int status) {
             return WIFEXITED(status) && WEXITSTATUS(status) >= least && WEXITSTATUS(status) <= most;
@@ -37,6 +38,7 @@ TEST(Kernel, WithoutRoomForTheLibraryItFailsInsteadOfWaitingForEver) {
     EXPECT_EXIT(MultiplyWithin(100), endsWith(1, 1), "");
     for (const int megabytes : {128, 130}) EXPECT_EXIT(MultiplyWithin(megabytes), endsWith(0, 1), "");
     EXPECT_EXIT(MultiplyWithin(200), endsWith(0, 0), "");
+    unsetenv("OPENBLAS_NUM_THREADS");
     GTEST_FLAG_SET(death_test_style, "fast");
 }
 

@@ -4,6 +4,7 @@
 #include <wx/uiaction.h>
 
 
+#include "common/files/fbuff.h"
 #include "common/process/ktrun.h"
 #include "scripting/scriptingtest.h"
 #include "ui/scripting/ktcommandwindow.h"
@@ -37,6 +38,19 @@ TEST_F(CommandWindow, ATypedLineRunsAndItsResultStandsAboveAFreshPrompt) {
     EXPECT_EQ(Input(), "");
     Enter("cls");
     EXPECT_EQ(Shown(), ">>>");
+}
+
+TEST_F(CommandWindow, AFailureInAScriptStandsOnceBelowItsStatement) {
+    ASSERT_TRUE(ShowAndActivate(*app.getMainFrame()));
+    app.onCall = [this] { commands.RunScript(ktCommandObject::kCommands, FBuff("app.x=1\nnothing"), ""); };
+    Enter("app.call()");
+    EXPECT_EQ(Shown(),
+              "app.call()\napp.x=1\nnothing\n"
+              "    could not find item \"nothing\"\n    in line 2: nothing\n    \n>>>");
+    Enter("nothing");
+    EXPECT_THAT(Shown(), EndsWith("\nnothing\n    could not find item \"nothing\"\n    \n>>>"));
+    KeepScreenshot(*app.getMainFrame(), "failingscript");
+    boxes.texts.clear();
 }
 
 TEST_F(CommandWindow, TheHistoryHoldsTheLastTwentyOneDifferentLines) {

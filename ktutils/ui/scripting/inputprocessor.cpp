@@ -3,6 +3,7 @@
 #include <map>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/queriesonly.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/wxtext.h"
@@ -38,6 +39,7 @@ bool FindCandidates(KTCommandBase& interpreter, std::string_view text, wxArraySt
     const std::string_view path = TrailingPath(text.substr(0, separator));
     if (!IsWholePath(path)) return false;
 
+    const ktQueriesOnly changesNothing;
     KTString name;
     KTString arguments;
     ParseFunc(name, arguments, path);
@@ -49,8 +51,6 @@ bool FindCandidates(KTCommandBase& interpreter, std::string_view text, wxArraySt
         if (element.IsKindOf(kTypeFunction)) candidates.Add(ToWx(GetInfoString(element)));
         return true;
     }
-    // A command without a result has no members to show, and must not run for that.
-    if (element.GetResultKind() == ktResultKind::kNothing) return false;
     const KTCommandElt result = element.ExecuteFn(arguments);
     if (!error) AddMembers(result, candidates);
     return !error;

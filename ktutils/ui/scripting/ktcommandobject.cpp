@@ -105,6 +105,7 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
 }
 
 bool ktCommandObject::OnBeforeStatement(const char* statement) {
+    batch_.hasScriptTold = false;
     if (getSourceMode() != kDirect) {
         batch_.signal->Spin();
         if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return !(batch_.wasEnded = true);
@@ -128,12 +129,14 @@ bool ktCommandObject::OnStatementFailed(const char* statement) {
     const SourceMode mode = getSourceMode();
     if (mode == kDirect) return !stopOnError;
 
+    if (batch_.isScript) AddLineToError(statement);
     const KTString reason = error.chars();
-    WriteToOutput(Indented(reason));
-    WriteToOutputLog("ERROR: " + reason);
+    if (!batch_.hasScriptTold) {
+        WriteToOutput(Indented(reason));
+        WriteToOutputLog("ERROR: " + reason);
+    }
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (batch_.isScript) AddLineToError(statement);
     if (batch_.failures) {
         error.transferto(*batch_.failures);
     } else if (mode == kCommandLine && pauseOnError) {

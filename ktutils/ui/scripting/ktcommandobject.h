@@ -97,6 +97,8 @@ private:
         int depth = 0;          ///< the depth of Execute at which its own statements run
         bool wasEnded = false;  ///< by an error
         bool isScript = false;  ///< its errors name their lines
+        /// The running statement fails with what a script that it ran has already written to output and log.
+        bool hasScriptTold = false;
         /// Gets the errors of a script that another statement waits for. Null where the user is told at once.
         Error* failures = nullptr;
     };

@@ -85,7 +85,8 @@ void ktCommandObject::RunCommandText(const KTString& text) {
     Error failures;
     ExecuteBatch({.mode = kCommandLine, .isScript = true, .failures = &failures}, text);
     // The user's request to stop is no failure of a statement, and says enough.
-    if (failures && !error) failures.transferto(error);
+    batch_.hasScriptTold = failures && !error;
+    if (batch_.hasScriptTold) failures.transferto(error);
 }
 
 void ktCommandObject::RunPythonFile(const KTString& path) {

@@ -48,8 +48,9 @@ bool RunConfigured::HasSameSettings(const RunConfigured& other) const {
     });
 }
 
-bool RunConfigured::CheckSettingsEvaluate(const char* ownerName) const {
+bool RunConfigured::CheckSettingsEvaluate(const char* ownerName, std::string_view unused) const {
     return std::ranges::all_of(GetSettings(), [&](const RunSetting& each) {
+        if (each.name == unused) return true;
         const auto check = [&](auto* value) {
             if constexpr (requires { value->CheckEvaluates(each.name, ownerName); })
                 return value->CheckEvaluates(each.name, ownerName);

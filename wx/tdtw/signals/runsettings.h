@@ -9,6 +9,7 @@
 //     };
 
 #include <span>
+#include <string_view>
 #include <variant>
 
 #include "common/commands/valuelimits.h"
@@ -50,6 +51,6 @@ protected:
     /// Of an object of the same class. Expressions stay such where this one has a name space.
     void CopySettings(const RunConfigured& other);
     bool HasSameSettings(const RunConfigured& other) const;
-    /// False when the formula of one has no value, with the reason in `error`.
-    bool CheckSettingsEvaluate(const char* ownerName) const;
+    /// False when the formula of one has no value, with the reason in `error`. The one called `unused` is passed over.
+    bool CheckSettingsEvaluate(const char* ownerName, std::string_view unused = "") const;
 };

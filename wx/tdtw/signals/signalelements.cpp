@@ -106,7 +106,7 @@ const char* TDsignalElt::SignalName() const {
 }
 
 std::optional<SignalPiece> TDsignalElt::prepare(RunRandom& runRandom) const {
-    if (!CheckSettingsEvaluate(SignalName())) return std::nullopt;
+    if (!CheckSettingsEvaluate(SignalName(), GetUnusedSetting())) return std::nullopt;
     return MakePiece(runRandom);
 }
 
@@ -133,13 +133,14 @@ bool TDramp::ReadArguments(const char* arguments) {
     KTString mark;
     const int count = TakeValues(GetNameSpace(), arguments, width, first, second, mark);
     if (count < 2) return true;  // stays a ramp of no width, which no run accepts
+    if (count == 2) {
+        second = first;
+        first = first.GetValue();
+    }
     usef1 = count >= 3 && mark != kUnusedStart;
     tw = width;
-    f2 = count >= 3 ? second : first;
-    if (count >= 3)
-        f1 = first;
-    else
-        f1 = first.GetValue();
+    f1 = first;
+    f2 = second;
     return true;
 }
 

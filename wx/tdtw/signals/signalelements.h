@@ -46,6 +46,8 @@ protected:
     void OnPublish() override;
 
     virtual std::optional<SignalPiece> MakePiece(RunRandom& runRandom) const = 0;
+    /// The published name of a setting that waits to be used; its formula need not have a value.
+    virtual std::string_view GetUnusedSetting() const { return ""; }
     const char* SignalName() const;
 
 private:
@@ -69,6 +71,7 @@ public:
 protected:
     std::span<const RunSetting> GetSettings() const override;
     std::optional<SignalPiece> MakePiece(RunRandom&) const override;
+    std::string_view GetUnusedSetting() const override { return usef1 == 1 ? "" : "f1"; }
 };
 
 class TDsine : public TDsignalElt {

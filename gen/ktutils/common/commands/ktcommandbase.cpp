@@ -205,9 +205,7 @@ KTCommandElt KTCommandBase::getPublishedElt(const char* path, bool withDescripti
     if (!first->HasRest()) return root;
 
     KTCommandElt member = root.getChildElt(first->rest, withDescription);
-    if (member.IsEmpty()) return notFound();
-    member.InheritFrom(root);
-    return member;
+    return member.IsEmpty() ? notFound() : member;
 }
 
 KTCommandElt KTCommandBase::FindRoot(const KTString& name) {

@@ -6,6 +6,7 @@
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommandfunction.h"
 #include "common/commands/protectedpart.h"
+#include "common/commands/queriesonly.h"
 #include "common/commands/statementtext.h"
 #include "common/commands/valuelimits.h"
 #include "common/commands/visitvalue.h"
@@ -117,7 +118,7 @@ bool Empties(const KTCommandElt& element, TextView text) {
 }
 
 bool IsQuery(const KTString& function) {
-    return function.View().starts_with("get") || function.Contains("copy");
+    return function.View().starts_with("get") || function.Contains("copy") || function == "findnode";
 }
 
 void DeleteValue(void* value, int type) {
@@ -151,6 +152,8 @@ KTString DescribeType(const KTCommandElt& element) {
 
 }  // namespace
 
+constinit bool ktQueriesOnly::isActive_ = false;
+
 void KTCommandElt::Init(void* value, int type, bool owned, bool readOnly, int memSize, KTObject* parent,
                         void* publisherData, KTObject* fnOwner) {
     Select(PublishContainerValue(value, type));
@@ -182,7 +185,7 @@ void* KTCommandElt::getScalarPtr() const {
 
 KTCommandElt KTCommandElt::getChildElt(const char* name, bool withDescription) const {
     KTObject* object = getObject();
-    return object ? object->getPublishedElt(name, withDescription) : KTCommandElt();
+    return object ? object->getPublishedElt(name, withDescription, this) : KTCommandElt();
 }
 
 void KTCommandElt::getChildList(List<KTCommandElt>& list, bool withDescription) const {
@@ -212,6 +215,10 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
     }
     if (publisherData_ == kProtectedPart && !IsQuery(name_)) {
         error.set("\"%s\" would change something that is read only!\n", name_.Chars());
+        return {};
+    }
+    if (ktQueriesOnly::IsActive() && (!IsQuery(name_) || GetResultKind() == ktResultKind::kNothing)) {
+        error.set("\"%s\" is not called for this\n", name_.Chars());
         return {};
     }
     KTCommandElt result;

@@ -25,7 +25,7 @@ public:
         std::shared_ptr<const void> holder = nullptr;
     };
 
-    static KTCommandElt Find(KTObject& object, const char* path, bool withDescription);
+    static KTCommandElt Find(KTObject& object, const char* path, bool withDescription, const KTCommandElt* way);
     static void ListMembers(KTObject& object, List<KTCommandElt>& list, bool withDescription);
 
     bool AsksFor(TextView name) const;
@@ -62,8 +62,9 @@ private:
     Finding found_;
 };
 
-KTCommandElt PublishQuery::Find(KTObject& object, const char* path, bool withDescription) {
+KTCommandElt PublishQuery::Find(KTObject& object, const char* path, bool withDescription, const KTCommandElt* way) {
     Finding found = Search(object, path, withDescription, 0);
+    if (way && !found.element.IsEmpty()) found.element.InheritFrom(*way);
     for (int calls = 1; found.pendingCall && !error; ++calls)
         found = FollowCall(std::move(found.element), *found.pendingCall, withDescription, calls);
     if (error) return {};
@@ -192,8 +193,8 @@ KTCommandElt PublishQuery::Describe(const Member& member) const {
 
 // KTObject
 
-KTCommandElt KTObject::getPublishedElt(const char* path, bool withDescription) {
-    return path && *path ? PublishQuery::Find(*this, path, withDescription) : KTCommandEltRef(*this);
+KTCommandElt KTObject::getPublishedElt(const char* path, bool withDescription, const KTCommandElt* way) {
+    return path && *path ? PublishQuery::Find(*this, path, withDescription, way) : KTCommandEltRef(*this);
 }
 
 void KTObject::getChildList(List<KTCommandElt>& list, bool withDescription) {

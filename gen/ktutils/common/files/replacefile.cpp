@@ -8,7 +8,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -54,47 +53,24 @@ FilePtr OpenDirectly(const char* path) {
 // The new file of a save is locked until it has taken the old one's place, or its program has ended, however that came.
 // So one that can be locked was left behind. Where the file system has no locks, such files stay.
 
-/// What the names of a file's successors begin with; a process and a number follow.
-KTString TemporaryStem(const fs::path& target) {
-    constexpr std::size_t kMaxNameLength = 200;
-    return "." + KTString(Utf8Prefix(target.filename().native(), kMaxNameLength)) + ".";
-}
-
-KTString TemporaryName(const fs::path& target, int attempt) {
-    return TemporaryStem(target) + ktFormat("%d-%d.tmp", getpid(), attempt);
-}
-
-bool IsTemporaryName(std::string_view name, std::string_view stem) {
-    constexpr std::string_view kSuffix = ".tmp";
-    if (!name.starts_with(stem) || !name.ends_with(kSuffix) || name.size() < stem.size() + kSuffix.size()) return false;
-    const std::string_view numbers = name.substr(stem.size(), name.size() - stem.size() - kSuffix.size());
-    return std::ranges::count(numbers, '-') == 1 && numbers.find_first_not_of("0123456789-") == numbers.npos;
-}
-
 bool IsStillAt(int descriptor, const fs::path& path) {
     struct stat opened, named;
     return fstat(descriptor, &opened) == 0 && lstat(path.c_str(), &named) == 0 && opened.st_ino == named.st_ino &&
            opened.st_dev == named.st_dev;
 }
 
-void RemoveLeftovers(const fs::path& target) {
-    const KTString stem = TemporaryStem(target);
-    std::error_code fault;
-    for (fs::directory_iterator entry(target.parent_path(), fault), end; !fault && entry != end;
-         entry.increment(fault)) {
-        const fs::path path = entry->path();
-        if (!IsTemporaryName(path.filename().native(), stem)) continue;
-        const int descriptor = open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-        if (descriptor < 0) continue;
-        if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && IsStillAt(descriptor, path)) unlink(path.c_str());
-        close(descriptor);
-    }
+void RemoveIfLeftBehind(const fs::path& path) {
+    const int descriptor = open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (descriptor < 0) return;
+    if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && IsStillAt(descriptor, path)) unlink(path.c_str());
+    close(descriptor);
 }
 
-/// False when another program has just taken the file for a leftover.
-bool LockNewFile(int descriptor, const fs::path& path) {
+/// False when another program has just taken the file for one that was left behind.
+bool LockNewFile(int descriptor) {
     const bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    return !isTaken && access(path.c_str(), F_OK) == 0;
+    struct stat file;
+    return !isTaken && (fstat(descriptor, &file) != 0 || file.st_nlink > 0);
 }
 
 /// Makes a renaming in the folder survive a power cut.
@@ -131,21 +107,24 @@ bool FileReplacement::Open() {
 
     target_ = FollowLinks(native.Str());
     if (!fs::path(target_).has_filename()) return false;
-    RemoveLeftovers(target_);
     stream_ = CreateTemporary(exists ? kOwnerOnly : kAsUmaskAllows);
     if (stream_ && exists) TakeOwnerAndMode(fileno(stream_.get()), old);
     return stream_ != nullptr;
 }
 
-/// mkstemp would not let the umask decide the mode of a new file.
+/// mkstemp would not let the umask decide the mode of a new file. The names are the same for every save, so that what
+/// was left behind is found without a search of the folder, which may hold the files of a whole sweep.
 FilePtr FileReplacement::CreateTemporary(unsigned mode) {
+    constexpr std::size_t kMaxStemLength = 200;
     const fs::path target = target_;
-    for (int attempt = 0;; ++attempt) {
-        const fs::path path = target.parent_path() / TemporaryName(target, attempt).Str();
+    const KTString stem = Utf8Prefix(target.filename().native(), kMaxStemLength);
+    for (int number = 1;; ++number) {
+        const fs::path path = target.parent_path() / ktFormat(".%s.saving%d.tmp", stem.Chars(), number).Str();
+        RemoveIfLeftBehind(path);
         const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         if (descriptor < 0 && errno == EEXIST) continue;
         if (descriptor < 0) return nullptr;
-        if (!LockNewFile(descriptor, path)) {
+        if (!LockNewFile(descriptor)) {
             close(descriptor);
             continue;
         }

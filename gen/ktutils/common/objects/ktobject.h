@@ -70,8 +70,9 @@ public:
 
     // Reaching what the object publishes.
 
-    /// The element at a path such as "sections[2].length"; an empty element when there is none.
-    KTCommandElt getPublishedElt(const char* path, bool withDescription = false);
+    /// The element at a path such as "sections[2].length"; an empty element when there is none. What holds for the
+    /// element by which the object was reached, the `way`, also holds for it; null when there is no such element.
+    KTCommandElt getPublishedElt(const char* path, bool withDescription = false, const KTCommandElt* way = nullptr);
     /// Appends the object's members in the order of their publication.
     void getChildList(List<KTCommandElt>& list, bool withDescription = false);
     /// Stores an assignment; the VALUE comes first, the PATH (for messages) last. Override it to check or react.
