@@ -115,13 +115,17 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
 
 TEST_F(Macro, SaysWhenItCannotFollowAnUndo) {
     Begin();
-    Type("@C.addfacet(1,8,4)");
-    folder.Write("log.sct", "app.wdir\n");
-    Type("@S.copyobjects(1)");
+    const auto addCopyAndUndo = [this] {
+        Type("@C.addfacet(1,8,4)");
+        Type("@C.copyobjects(6)");
+        Choose(*circuit, kCmdUndo);
+    };
+    addCopyAndUndo();
     EXPECT_EQ(lines.warnings, "");
-    Choose(*circuit, kCmdUndo);
+    folder.Write("log.sct", "app.wdir\n");  // without the state that it kept
+    addCopyAndUndo();
     EXPECT_THAT(lines.warnings, HasSubstr("log.sct\" does not repeat the last undo"));
-    EXPECT_EQ(folder.Read("log.sct"), WithPaths("app.wdir\n@S.copyobjects(1)\n"));
+    EXPECT_EQ(folder.Read("log.sct"), WithPaths("app.wdir\n@C.addfacet(1,8,4)\n@C.copyobjects(6)\n"));
 }
 
 /// A line that a user might type; many are refused.

@@ -1,5 +1,7 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 #include <wx/listbox.h>
-
 
 #include "common/files/fbuff.h"
 #include "scripting/scriptingtest.h"
@@ -186,6 +188,22 @@ TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
     app.onCall = [this] { folder.Write("commands.sct", "the user's own\n"); };
     EXPECT_EQ(logged([this] { commands.Execute("app.call(); app.y=1"); }), "the user's own\n");
     TakeError();
+
+    app.onCall = [this] { RunFile("app.commandlogfile=\"" + folder.File("next.sct") + "\"\napp.x=3\napp.x=4"); };
+    commands.Execute("app.call()");
+    EXPECT_EQ(folder.Read("next.sct"), "app.x=3\napp.x=4\n");
+}
+
+TEST_F(CommandObject, TheCommandLogMayBeAPipe) {
+    const std::string pipe = folder.File("pipe.sct");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+    commands.commandLogFile = pipe;
+    commands.ExecuteFromRemote("nothing; app.x");
+    std::string got(100, '\0');
+    got.resize(std::max<ssize_t>(read(reader, got.data(), got.size()), 0));
+    close(reader);
+    EXPECT_EQ(got, "nothing\napp.x\n");
 }
 
 TEST_F(CommandObject, ALogThatCannotBeWrittenIsReportedOnce) {

@@ -1,12 +1,14 @@
 #include "ui/scripting/commandlog.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <set>
 #include <utility>
 
 #include "common/commands/statement.h"
 #include "common/errors/kterror.h"
+#include "common/files/ktpaths.h"
 
 namespace {
 
@@ -27,7 +29,7 @@ void CommandLog::Append(std::string_view text) {
 }
 
 void CommandLog::Remove(std::size_t since, std::size_t length) {
-    if (!IsOn()) return;
+    if (!IsOn() || since < forgotten_) return;
     const std::string before = TakeSince(since);
     std::string after = before.substr(std::min(length, before.size()));
     const bool replaced = file_.ReplaceEnd(path_, before, after);
@@ -46,18 +48,41 @@ void CommandLog::MarkEdit(std::size_t since, const Edit& edit, bool doesMore) {
 
 void CommandLog::MarkReturn(const Edit& change) {
     if (!IsOn()) return;
-    const std::string before = Compose(entries_);
-    const bool isKnown = IsKnown(change.to);
-    if (isKnown) {
-        Put({.kind = Entry::kReturn, .edit = change});
-        const bool replaced = file_.ReplaceEnd(path_, before, Compose(entries_));
-        Close();
-        if (replaced) return;
-    }
-    // Without a statement in it, the log begins with what the documents are now.
-    if (!before.empty())
-        wlprintf("***WARNING*** run as a macro, the command log \"%s\" does not repeat the last undo or redo\n", path_.Chars());
+    const std::size_t first = FindFirstConcerned(change);
+    const auto compose = [&] { return Compose(std::span(entries_).subspan(first)); };
+    const std::string before = compose();
+    const bool isKnown = first < entries_.size();
+    if (isKnown) Put({.kind = Entry::kReturn, .edit = change});
+    const bool replaced = isKnown && file_.ReplaceEnd(path_, before, compose());
+    Close();
+    if (replaced) return;
+
+    // An empty log begins with what the documents are now.
+    std::error_code hasNone;
+    if (std::filesystem::file_size(sNativePath(path_).Str(), hasNone) > 0 && !hasNone)
+        wlprintf("***WARNING*** run as a macro, the command log \"%s\" does not repeat the last undo or redo\n",
+                 path_.Chars());
     Forget();
+}
+
+/// The first edit that this return may take out of the log or bring back, itself or through the returns in between.
+/// States are numbered in the order in which they arose, so older edits are not concerned. The number of entries when
+/// the log does not know where to return to.
+std::size_t CommandLog::FindFirstConcerned(const Edit& change) const {
+    int oldest = std::min(change.from, change.to);
+    int oldestOfReturns = oldest;
+    bool isKnown = false;
+    std::size_t first = entries_.size();
+    for (std::size_t i = entries_.size(); i-- > 0;) {
+        const auto& [kind, text, edit, doesMore] = entries_[i];
+        if (kind == Entry::kReturn) oldestOfReturns = std::min({oldestOfReturns, edit.from, edit.to});
+        if (kind != Entry::kEdit) continue;
+        if (edit.to < oldest) break;
+        isKnown |= edit.from == change.to || edit.to == change.to;
+        oldest = oldestOfReturns;
+        first = i;
+    }
+    return isKnown ? first : entries_.size();
 }
 
 /// An undo that follows its edit cancels it, unless a redo leads there again from elsewhere.
@@ -89,8 +114,8 @@ CommandLog::Entries CommandLog::WithoutUndone(Entries entries) {
     return kept;
 }
 
-std::string CommandLog::Compose(const Entries& all) {
-    Entries entries = all;
+std::string CommandLog::Compose(std::span<const Entry> all) {
+    Entries entries(all.begin(), all.end());
     for (std::size_t before = entries.size() + 1; entries.size() < before;) {
         before = entries.size();
         entries = WithoutUndone(std::move(entries));
@@ -121,12 +146,6 @@ bool CommandLog::IsOn() {
         loggedPath_ = path_.Str();
     }
     return !path_.Empty();
-}
-
-bool CommandLog::IsKnown(int state) const {
-    return std::ranges::any_of(entries_, [=](const Entry& entry) {
-        return entry.kind == Entry::kEdit && (entry.edit.from == state || entry.edit.to == state);
-    });
 }
 
 std::string CommandLog::TakeSince(std::size_t position) {

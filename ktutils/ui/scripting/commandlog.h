@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,10 +51,10 @@ private:
     using Entries = std::vector<Entry>;
 
     static Entries WithoutUndone(Entries entries);
-    static std::string Compose(const Entries& entries);
+    static std::string Compose(std::span<const Entry> entries);
 
     bool IsOn();
-    bool IsKnown(int state) const;
+    std::size_t FindFirstConcerned(const Edit& change) const;
     std::string TakeSince(std::size_t position);
     void Put(Entry entry);
     void Forget();

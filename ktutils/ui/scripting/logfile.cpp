@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 
 #include "common/errors/kterror.h"
 
@@ -38,18 +39,17 @@ void LogFile::Append(const char* path, std::string_view text) {
 }
 
 bool LogFile::ReplaceEnd(const char* path, std::string_view end, std::string_view text) {
-    const auto common = std::ranges::mismatch(end, text).in1 - end.begin();
-    end.remove_prefix(common);
-    text.remove_prefix(common);
-    if (!end.empty()) {
-        Close();
-        const FilePtr file = ktOpenBinaryFile(path);
-        std::string found(end.size(), '\0');
-        const bool endsSo = file && std::fseek(file.get(), -static_cast<long>(end.size()), SEEK_END) == 0 &&
-                            std::fread(found.data(), 1, found.size(), file.get()) == found.size() && found == end;
-        if (!endsSo || truncate(sNativePath(path), std::ftell(file.get()) - static_cast<long>(end.size())) != 0)
-            return false;
-    }
-    if (!text.empty()) Append(path, text);
+    Close();
+    const KTString native = sNativePath(path);
+    std::error_code isMissing;
+    if (!std::filesystem::is_regular_file(native.Str(), isMissing)) return false;  // a pipe would wait for ever
+
+    const FilePtr file = ktOpenBinaryFile(path);
+    std::string found(end.size(), '\0');
+    const bool endsSo = file && std::fseek(file.get(), -static_cast<long>(end.size()), SEEK_END) == 0 &&
+                        std::fread(found.data(), 1, found.size(), file.get()) == found.size() && found == end;
+    const std::size_t common = std::ranges::mismatch(end, text).in1 - end.begin();
+    if (!endsSo || truncate(native, std::ftell(file.get()) - static_cast<long>(end.size() - common)) != 0) return false;
+    if (text.size() > common) Append(path, text.substr(common));
     return true;
 }
