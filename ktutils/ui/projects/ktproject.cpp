@@ -16,6 +16,7 @@
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "ui/application/warningskept.h"
+#include "ui/projects/damagedtext.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -99,15 +100,6 @@ private:
     KTString reason_ = "";  ///< why there is no new file
 };
 
-/// A damaged "begin" line ends the project's block early; what stands behind it must not vanish unnoticed.
-void ReportTextBehindProject(const FBuff& rest) {
-    constexpr std::string_view kEndOfFileMark = "\x1a";
-    rest.getcl();
-    const std::string_view line = Trimmed(rest.NextLine());
-    if (line.empty() || line == kEndOfFileMark) return;
-    SyntaxErr("The text behind the end of the project was not loaded, from the line:\n   %s\n", Excerpt(line).Chars());
-}
-
 }  // namespace
 
 KTString getCacheFileName(TextView projectPath) {
@@ -166,10 +158,11 @@ std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& pat
     if (error) return std::nullopt;
 
     file.rest.SkipComments(true);
-    if (!file.projectBlock.LoadBlock(file.rest)) return std::nullopt;
-    if (TextView(file.projectBlock.getType()) == msAppInfoSig.type && !file.projectBlock.LoadBlock(file.rest))
-        return std::nullopt;
-    return file;
+    const unsigned start = file.rest.getPosn();
+    const bool hasInfo = file.projectBlock.LoadBlock(file.rest) && file.projectBlock.IsType(msAppInfoSig);
+    error.reset();
+    if (!hasInfo) file.rest.setPosn(start);
+    return ktLoadProjectBlock(file.projectBlock, file.rest) ? std::optional(std::move(file)) : std::nullopt;
 }
 
 bool ktProject::LoadFromFile(const KTString& path) {
@@ -196,7 +189,8 @@ bool ktProject::ReadFileText(FileText& file) {
         wlprintf("%s failed to load\n", fileName.Chars());
         return false;
     }
-    ReportTextBehindProject(file.rest);
+    if (const std::string_view behind = ktTextBehind(file.rest); !behind.empty())
+        KeepUnreadBlock(ktDamagedText("Text behind the end of the project", behind).AsBlock(""));
 
     if (GetSyntaxErrFlag()) {
         lprintf("%s loaded with %d syntax errors\n", fileName.Chars(), GetSyntaxErrCount());
