@@ -201,6 +201,7 @@ TEST_F(Opening, SaysWhyAFileIsRefused) {
         int code;
     } cases[] = {
         {"no block", "Sorry, the file was not successfully loaded.\n", kErrorGeneral},
+        {"\nbgin <design(1.0)> \"P\"\nend\n", "Expected \"begin\" in line 2:\n   bgin <design", kErrorGeneral},
         {Block("other(1.0)", "P", ""), "Unrecognised project node type: begin <other(1.0)>", kErrorGeneral},
         {Block("design(2.0)", "P", ""), "Sorry, the file was not successfully loaded.\n", kErrorGeneral},
         {Block("design(1.0)", "a=b", ""), "invalid name a=b.\n", kErrorNotAProject},
@@ -342,6 +343,17 @@ TEST_F(DamagedFrames, LoseNoTextAndNoOtherNode) {
             }
         }
         EXPECT_THAT(lines.warnings, HasSubstr("line "));
+    }
+}
+
+TEST_F(DamagedFrames, OfTheInformationBlockDoNotMatter) {
+    ASSERT_TRUE(Open(Joined(sound)));
+    const std::string saved = Saved(), file = folder.Read("p.prj");
+    for (const auto& [now, then] :
+         {std::pair{"bgin <ktApp", "begin <ktApp"}, {"edn\nbegin <design", "end\nbegin <design"}}) {
+        manager.ProjectCloseAll();
+        ASSERT_TRUE(Open(std::string(file).replace(file.find(then), std::string_view(then).size(), now)));
+        EXPECT_EQ(Saved(), saved);
     }
 }
 

@@ -3,6 +3,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cstring>
@@ -10,6 +11,7 @@
 #include <utility>
 
 #include "common/commands/ktcommand.h"
+#include "common/files/nestingstep.h"
 #include "common/files/replacefile.h"
 #include "common/files/sfhandler.h"
 #include "common/process/ktprocess.h"
@@ -100,6 +102,29 @@ private:
     KTString reason_ = "";  ///< why there is no new file
 };
 
+/// Passes over the information block, though its own "begin" or "end" may be damaged. False when there is no project,
+/// with the line in `error` that should begin it.
+bool GotoProject(const FBuff& file) {
+    bool isInfo = false;
+    for (unsigned start; (start = file.getPosn()) < file.getLen();) {
+        const std::string_view line = Trimmed(file.NextLine());
+        const int step = ktNestingStep(line);
+        const bool namesInfo = line.find(ktProject::msAppInfoSig.type) != line.npos;
+        if (step > 0 && !namesInfo) {
+            file.setPosn(start);
+            return true;
+        }
+        if (step == 0 && !namesInfo && !isInfo) {
+            const auto number = 1 + std::ranges::count(file.Text().substr(0, start), '\n');
+            error.set("Sorry, the file was not successfully loaded.\nExpected \"begin\" in line %d:\n   %s\n",
+                      static_cast<int>(number), Excerpt(line).Chars());
+            return false;
+        }
+        isInfo = step >= 0;
+    }
+    return false;
+}
+
 }  // namespace
 
 KTString getCacheFileName(TextView projectPath) {
@@ -158,11 +183,8 @@ std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& pat
     if (error) return std::nullopt;
 
     file.rest.SkipComments(true);
-    const unsigned start = file.rest.getPosn();
-    const bool hasInfo = file.projectBlock.LoadBlock(file.rest) && file.projectBlock.IsType(msAppInfoSig);
-    error.reset();
-    if (!hasInfo) file.rest.setPosn(start);
-    return ktLoadProjectBlock(file.projectBlock, file.rest) ? std::optional(std::move(file)) : std::nullopt;
+    if (!GotoProject(file.rest) || !ktLoadProjectBlock(file.projectBlock, file.rest)) return std::nullopt;
+    return file;
 }
 
 bool ktProject::LoadFromFile(const KTString& path) {

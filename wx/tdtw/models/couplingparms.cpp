@@ -1,7 +1,7 @@
 #include "wx/tdtw/models/couplingparms.h"
 
 #include "common/commands/ktcommand.h"
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/models/modelblocks.h"
 
@@ -101,8 +101,8 @@ bool CouplingParms::ReadTB(TextBlock& block, ktNameSpace* newNameSpace) {
 
 bool CouplingParms::ReadLines(TextBlock& block) {
     int numModes = 1;
-    const bool hasOrder = block.VersionAtLeast(1, 1) ? block.scanline("%d %d", &gOrder, &numModes) == 2
-                                                     : block.scanline("%d", &gOrder) == 1;
+    const bool hasOrder =
+        block.VersionAtLeast(1, 1) ? ktReadPlainValues(block, gOrder, numModes) : ktReadPlainValues(block, gOrder);
     if (!hasOrder || numModes < 1 || numModes > kMaxModes) return false;
     if (!kPeriod.Read(block, *this) || !kPhase.Read(block, *this)) return false;
 
