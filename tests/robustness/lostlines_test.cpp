@@ -67,9 +67,8 @@ protected:
 
     /// Those that no statement fills.
     void FillTables() {
-        Lines text = LinesOf(folder.Read("p.prj"));
         Saved();
-        text = LinesOf(folder.Read("p.prj"));
+        Lines text = LinesOf(folder.Read("p.prj"));
         const auto put = [&](const char* comment, std::ptrdiff_t replaced, const Lines& now) {
             const auto at = std::ranges::find_if(text, [&](auto& line) { return line.find(comment) != line.npos; });
             ASSERT_TRUE(at != text.end()) << comment;
@@ -140,8 +139,9 @@ protected:
             EXPECT_NE(Complaint(node, Joined(damaged), whole), "") << "with one more";
             damaged = sound;
             const std::string values(Trimmed(line.substr(0, comment)));
-            damaged[i] = values.substr(0, values.find_last_of(" \t") + 1) + line.substr(comment);
-            if (values.ends_with('"')) continue;  // a text may have blanks
+            const std::string last = values.substr(values.find_last_of(" \t") + 1);
+            if (last.ends_with('"') && !last.starts_with('"')) continue;  // the end of a text
+            damaged[i] = values.substr(0, values.size() - last.size()) + line.substr(comment);
             EXPECT_NE(Complaint(node, Joined(damaged), whole), "") << "with one less";
         }
     }
