@@ -154,6 +154,7 @@ void VqBBVariable<T>::WriteTB(TextBlock& block) const {
 template <class T>
 bool VqBBVariable<T>::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(SignatureOf(GetType()), false)) return false;
+    const ktOlderRecord age(!block.IsVersion(SignatureOf(GetType())));
     SetName(block.getName());
 
     const auto readText = [&](const auto& line) {

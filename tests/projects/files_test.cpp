@@ -206,7 +206,7 @@ TEST_F(Opening, SaysWhyAFileIsRefused) {
         {Block("design(2.0)", "P", ""), "Sorry, the file was not successfully loaded.\n", kErrorGeneral},
         {Block("design(1.0)", "a=b", ""), "invalid name a=b.\n", kErrorNotAProject},
         {Block("design(1.0)", "Taken", ""), "An object with name Taken already exists.\n", kErrorNotAProject},
-        {PartBlock("a"), "You can only open a node of type ktProject", kErrorInternal},
+        {PartBlock("a"), "It does not begin with a project, but with \"a\"", kErrorGeneral},
         // The syntax error before it must not make the failure look harmless.
         {DesignBlock(Block("other(1.0)", "x", "") + PartBlock("a", "fatal\n")), "a is fatal", kErrorGeneral},
     };

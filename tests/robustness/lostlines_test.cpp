@@ -96,7 +96,7 @@ protected:
         const bool isRead = node.ReadTB(block) && !error;
         const std::string complaint = TakeError() + lines.warnings, now = isRead ? TextOf(node) : text;
         if (now == whole) return "";
-        EXPECT_EQ(WithoutIndents(now), WithoutIndents(text)) << complaint;
+        EXPECT_TRUE(!isRead || WithoutIndents(now) == WithoutIndents(text)) << complaint << "\n" << now;
         EXPECT_NE(complaint, "");
         return complaint;
     }

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "common/errors/kterror.h"
-#include "common/files/nestingstep.h"
+#include "common/files/blocklines.h"
 #include "common/text/excerpt.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "common/commands/ktcommand.h"
-#include "common/files/nestingstep.h"
+#include "common/files/blocklines.h"
 #include "common/files/replacefile.h"
 #include "common/files/sfhandler.h"
 #include "common/process/ktprocess.h"

@@ -5,7 +5,7 @@
 
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
-#include "common/files/nestingstep.h"
+#include "common/files/blocklines.h"
 #include "common/files/textblock.h"
 #include "common/process/ktrun.h"
 #include "common/text/excerpt.h"
@@ -60,22 +60,6 @@ std::vector<std::string> VariablesHeaders(const ktMetaDataTable& types) {
 
 bool MentionsAny(std::string_view text, const std::vector<std::string>& words) {
     return std::ranges::any_of(words, [&](const std::string& word) { return text.find(word) != text.npos; });
-}
-
-/// The block's text as if it stood at the left margin, so that it does not move further in with each save.
-std::string Unindented(const TextBlock& block) {
-    const std::string_view text = block.Text();
-    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
-    const std::size_t indent = endLine.find_first_not_of(' ');
-
-    std::string result;
-    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
-        end = std::min(text.find('\n', start), text.size());
-        std::string_view line = text.substr(start, end - start);
-        line.remove_prefix(std::min({indent, line.find_first_not_of(' '), line.size()}));
-        result.append(line).push_back('\n');
-    }
-    return result;
 }
 
 /// False for a text with a stray "begin" or "end" line, which would make the whole file unreadable.
@@ -181,7 +165,7 @@ void ktProjectNode::KeepUnreadBlock(const TextBlock& block) {
         text = std::move(damaged.text);
         if (!*block.getName()) what = "This text";
     } else {
-        text = Unindented(block);
+        text = ktUnindented(block);
     }
     unreadBlocks_.push_back({children_.size(), block.getName(), std::move(text)});
     wlprintf("%s stays in the project and is saved with it as it was\n", what.Chars());

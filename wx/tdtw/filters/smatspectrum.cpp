@@ -283,6 +283,7 @@ bool SmatSpectrum::EqualsTo(const KTObject& other) const {
 bool SmatSpectrum::ReadTB(TextBlock& block) {
     block.StartRead(kSignature, false);
     if (error) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     SmatSpectrum read;
     read.extrapolate = extrapolate;
     if (!ReadBody(block, read)) {

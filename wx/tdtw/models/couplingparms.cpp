@@ -95,6 +95,7 @@ bool CouplingParms::WriteTB(TextBlock& block) const {
 
 bool CouplingParms::ReadTB(TextBlock& block, ktNameSpace* newNameSpace) {
     if (!block.CheckStartRead(kSignature, false)) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     nameSpace = newNameSpace;
     return ReadLines(block) || RefuseShortBlock(block);
 }

@@ -36,6 +36,7 @@ bool wgSlabWGNode::ReadTB(TextBlock& block) {
     if (!block.IsVersion(kSignature.major, 0, kSignature.minor)) {
         return ktRefuseLine("wgSlabWGNode version (%d,%d) not supported\n", block.getMajorVer(), block.getMinorVer());
     }
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     ClearNodes();
 
     const wgRecord::FaultWatch faults;

@@ -1,7 +1,7 @@
 #include "common/files/textblock.h"
 
 #include "common/errors/kterror.h"
-#include "common/files/nestingstep.h"
+#include "common/files/blocklines.h"
 #include "common/text/ascii.h"
 #include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
@@ -68,6 +68,21 @@ KTString HeaderForMessage(std::string_view text) {
 int ktNestingStep(std::string_view line) {
     line = WithoutLeadingSpace(line);
     return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
+}
+
+std::string ktUnindented(const TextBlock& block) {
+    const std::string_view text = block.Text();
+    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
+    const std::size_t indent = endLine.find_first_not_of(' ');
+
+    std::string result;
+    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find('\n', start), text.size());
+        std::string_view line = text.substr(start, end - start);
+        line.remove_prefix(std::min({indent, line.find_first_not_of(' '), line.size()}));
+        result.append(line).push_back('\n');
+    }
+    return result;
 }
 
 TextBlock::TextBlock(const TextBlock& other)

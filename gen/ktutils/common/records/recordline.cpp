@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "common/errors/kterror.h"
-#include "common/files/nestingstep.h"
+#include "common/files/blocklines.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
@@ -23,8 +23,10 @@ ktOlderRecord::~ktOlderRecord() {
 }
 
 bool ktIsEndOfLine(std::string_view rest) {
+    // Lines made by hand may end in plain words without the "//".
+    constexpr std::string_view kValueStarts = "0123456789+-.\"([{";
     rest = Trimmed(rest);
-    return rest.empty() || rest.starts_with("//") || ktOlderRecord::IsBeingRead();
+    return rest.empty() || kValueStarts.find(rest.front()) == kValueStarts.npos || ktOlderRecord::IsBeingRead();
 }
 
 bool ktReadQuotedLine(const FBuff& in, KTString& text, const char* subject, const char* name) {

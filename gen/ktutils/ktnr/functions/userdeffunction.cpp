@@ -231,6 +231,7 @@ bool UserDefFunction::WriteTB(TextBlock& block) const {
 bool UserDefFunction::ReadTB(TextBlock& block) {
     UnPrepare();
     if (!block.CheckStartRead({kSignature.type, kSignature.major, -1})) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
 
     int count = 0;
     int xFlag = 0;
