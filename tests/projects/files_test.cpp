@@ -377,6 +377,31 @@ TEST_F(DamagedFrames, AreNamedWithTheirLine) {
     }
 }
 
+TEST_F(DamagedFrames, AreNotSeenInAnotherProjectBehindTheFirst) {
+    const std::string first = DesignBlock(PartBlock("a")), second = DesignBlock(PartBlock("b"));
+    ASSERT_TRUE(Open(first + second));
+    EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
+    EXPECT_EQ(Outline(manager), "P(a)");
+    EXPECT_EQ(WordsOfLines(Saved()), WordsOfLines(first + second));
+}
+
+TEST_F(DamagedFrames, LeaveNodesWithOtherIndentsOpen) {
+    const auto part = [](const std::string& indent, const char* name, const std::string& endIndent) {
+        return indent + "begin <part(1.0)> \"" + name + "\"\n  text\n" + endIndent + "end\n";
+    };
+    const std::string damaged = "  bgin <part(1.0)> \"b\"\n  text\n  end\n";
+    for (const std::string& nodes :
+         {part("  ", "a", "  ") + part("\t", "t", "\t") + damaged + part("  ", "c", "  "),  // one made by hand
+          part("     ", "a", "   ") + part("  ", "c", " ") + damaged}) {                    // all of them
+        const std::string file = "begin <design(1.0)> \"P\"\n" + nodes + "end\n";
+        ASSERT_TRUE(Open(file));
+        EXPECT_THAT(TakeError(), HasSubstr(kPartialLoad));
+        EXPECT_EQ(Outline(manager), "P(a c)");
+        EXPECT_EQ(WordsOfLines(Saved()), WordsOfLines(file));
+        manager.ProjectCloseAll();
+    }
+}
+
 TEST_F(DamagedFrames, WithoutIndentsKeepTheirTextToo) {
     std::string flat;
     for (const std::string& line : sound) flat.append(Trimmed(line)).push_back('\n');

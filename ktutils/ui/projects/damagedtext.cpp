@@ -40,13 +40,29 @@ std::vector<Line> LinesFrom(std::string_view file, std::size_t start) {
     return lines;
 }
 
+/// Whether most blocks stand further in than the one around them. A damaged line upsets only its neighbours.
+bool HasIndents(Lines lines) {
+    int balance = 0;
+    const Line* last = nullptr;
+    for (const Line& line : lines) {
+        if (line.step == 0) continue;
+        if (last) {
+            const auto further = static_cast<std::ptrdiff_t>(line.column - last->column) * line.step;
+            balance += (line.step == last->step ? further > 0 : further == 0) ? 1 : -1;
+        }
+        last = &line;
+    }
+    return balance > 0;
+}
+
 /// Where the nodes of the project begin. Nothing when that is not further in than the project itself.
 std::optional<std::size_t> ColumnOfNodes(Lines body, std::size_t columnOfProject) {
-    std::optional<std::size_t> column;
+    std::vector<std::size_t> columns;
     for (const Line& line : body)
-        if (line.step != 0 && line.column > columnOfProject)
-            column = std::min(column.value_or(line.column), line.column);
-    return column;
+        if (line.step != 0 && line.column > columnOfProject) columns.push_back(line.column);
+    if (columns.empty()) return std::nullopt;
+    // The first node's "begin" and the last one's "end" tell, though a node between them may stand elsewhere.
+    return columns.front() == columns.back() ? columns.front() : std::ranges::min(columns);
 }
 
 /// The number of lines of the sound block that they begin with, or 0.
@@ -131,11 +147,18 @@ void AppendDamaged(std::string& text, Lines lines, std::size_t column) {
     text += ktDamagedText(FaultIn(lines), std::move(damaged)).AsBlock(NameInHeader(lines[0].text)).Text();
 }
 
+/// False for a project that was closed by the "end" of a node. Text behind a whole one, such as another project, is not
+/// part of it.
+bool EndsWhereItBegan(const TextBlock& project) {
+    const std::vector<Line> lines = LinesFrom(project.Text(), 0);
+    return lines.front().column == lines.back().column;
+}
+
 /// The project that begins at a position in a file's text. Nothing when the indents don't tell where its nodes are, or
 /// its own end is missing.
 std::optional<std::string> MendedProject(std::string_view file, std::size_t start) {
     const std::vector<Line> all = LinesFrom(file, start);
-    if (all.empty() || all[0].step <= 0) return std::nullopt;
+    if (all.empty() || all[0].step <= 0 || !HasIndents(all)) return std::nullopt;
     const auto end =
         std::ranges::find_if(all.rbegin(), all.rend(), [&](const Line& line) { return line.Closes(all[0].column); });
     if (end == all.rend()) return std::nullopt;
@@ -165,7 +188,7 @@ std::optional<std::string> MendedProject(std::string_view file, std::size_t star
 bool ktLoadProjectBlock(TextBlock& project, FBuff& source) {
     const unsigned start = source.getPosn();
     const bool isLoaded = project.LoadBlock(source);
-    if (isLoaded && ktTextBehind(source).empty()) return true;
+    if (isLoaded && (EndsWhereItBegan(project) || ktTextBehind(source).empty())) return true;
 
     const std::optional<std::string> mended = MendedProject(source.Text(), start);
     if (!mended) return isLoaded;
