@@ -55,7 +55,7 @@ private:
     static bool isBeingRead_;
     bool outer_;
 };
-/// False for the rest of a line that holds more than a comment, and should not.
+/// False for the rest of a line that goes on with another value, and should not.
 bool ktIsEndOfLine(std::string_view rest);
 /// Reads a line that is one text in double quotes. In an older record it may lack them, and the text is empty; else it
 /// is reported as ktRecordLine::Read does.
