@@ -3,7 +3,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/objects/ktobject.h"
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 
 bool VqCheckVersionNumber(double version) {
     if (version >= 0) return true;
@@ -16,9 +16,8 @@ void VqWriteVersionLine(FBuff& out, double version) {
 }
 
 bool VqReadVersionLine(const FBuff& in, const KTObject& owner, double& version) {
-    KTString line = in.gets();
     double number = 0;
-    if (!ktRecordField::Take(number, line) || !VqCheckVersionNumber(number))
+    if (!ktReadPlainValues(in, number) || !VqCheckVersionNumber(number))
         return ktRefuseLine("Invalid %s version number in line:\n   %s", owner.getClassName(), in.getLastLine());
     version = number;
     return true;
@@ -29,10 +28,6 @@ void VqWriteFlowNameLine(FBuff& out, const char* what, const KTString& name) {
 }
 
 bool VqReadFlowNameLine(const FBuff& in, const KTObject& owner, const char* what, KTString& name) {
-    KTString line = in.gets();
-    // Where the line is missing, the word that frames a block stands in its place.
-    const bool isFrame = Trimmed(line).starts_with("begin <") || Trimmed(line) == "end";
-    return (!isFrame && ktRecordField::Take(name, line)) ||
-           ktRefuseLine("Invalid %s pdaflow %s name in name in line:\n   %s", owner.getClassName(), what,
-                        in.getLastLine());
+    return ktReadPlainValues(in, name) || ktRefuseLine("Invalid %s pdaflow %s name in name in line:\n   %s",
+                                                       owner.getClassName(), what, in.getLastLine());
 }

@@ -27,8 +27,8 @@ void WritePicture(FBuff& out, const char* use, const VqBBPicture& picture) {
 }
 
 bool ReadPicture(const FBuff& in, const char* use, VqBBPicture& picture) {
-    KTString line = in.gets(), path;
-    if (!Trimmed(line).starts_with('"') || !ktRecordField::Take(path, line))
+    KTString line = ktNextRecordLine(in), path;
+    if (!Trimmed(line).starts_with('"') || !ktRecordField::Take(path, line) || !ktIsEndOfLine(line))
         return ktRefuseLine("Invalid %s bitmap path for VqBB in line:\n %s\n", use, in.getLastLine());
     picture.SetPath(path);
     return true;

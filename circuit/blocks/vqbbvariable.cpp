@@ -154,21 +154,22 @@ void VqBBVariable<T>::WriteTB(TextBlock& block) const {
 template <class T>
 bool VqBBVariable<T>::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(SignatureOf(GetType()), false)) return false;
+    const ktOlderRecord age(!block.IsVersion(SignatureOf(GetType())));
     SetName(block.getName());
 
     const auto readText = [&](const auto& line) {
-        const KTString text = block.gets();
-        return Trimmed(text).starts_with('"') && line.Parse(text, *this, nullptr);
+        const KTString text = ktNextRecordLine(block);
+        return Trimmed(text).starts_with('"') && line.ParseWhole(text, *this, nullptr);
     };
     if (!readText(Lines::kDescription) || !readText(Lines::kUnits))
         return ktRefuseLine("Invalid VqBBVariable description in line:\n   %s", block.getLastLine());
 
     TypedDefault<T> initial;
-    if (!Lines::kDefault.Parse(block.gets(), initial, GetScope()))
+    if (!Lines::kDefault.Read(block, initial, GetScope()))
         return ktRefuseLine("Invalid VqBBVariable default value (expression) in line:\n   %s", block.getLastLine());
     variable_->SetValueOrExpression(initial.value.GetExactText());
 
-    return (Lines::kRange.Parse(block.gets(), *this, GetScope()) &&
+    return (Lines::kRange.Read(block, *this, GetScope()) &&
             (block.IsBeforeVersion(1, 1) || Lines::kEditable.Read(block, *this))) ||
            ktRefuseLine("Invalid VqBBVariable parameter in line:\n   %s", block.getLastLine());
 }

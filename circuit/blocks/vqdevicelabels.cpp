@@ -185,7 +185,7 @@ bool VqDeviceLabelsList::ReadContent(TextBlock& in) {
 
 bool VqDeviceLabelsList::ReadLabel(const KTString& line) {
     LabelLine label;
-    if (!kLabelLine.Parse(line, label, nullptr))
+    if (!kLabelLine.ParseWhole(line, label, nullptr))
         return ktRefuseLine("Expected %d label parameters in line\n   %s\n", 5, line.Chars());
     VqTerminal* terminal = TerminalAt({label.object, label.index, label.type});
     if (!terminal) return RefuseLabel(line);

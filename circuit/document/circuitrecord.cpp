@@ -124,7 +124,7 @@ bool VqDevice::ReadGainModels(TextBlock& in) {
         in.setPosn(start);
     } else if (!models->ReadTB(block)) {
         ReportPendingError();
-        SyntaxErr("Failed to load LorentzModelDBase for %s\n", getClassName());
+        return ktRefuseLine("Failed to load LorentzModelDBase for %s\n", getClassName());
     }
     return true;
 }

@@ -152,11 +152,13 @@ bool VqAttachment::WritePlace(FBuff& out) const {
 bool VqAttachment::ReadPlace(TextBlock& in) {
     if (!ReadLayerIndex(in)) return false;
     std::vector<VqTerminalAddress> addresses(numEnds_);
-    KTString line = in.gets();
-    for (auto& [object, terminal] : addresses)
-        if (!ktRecordField::Take(object, line) || !ktRecordField::Take(terminal, line))
-            return ktRefuseLine("Invalid %s parameters in line:\n   %s   required format%s: %s\n", getClassName(),
-                                in.getLastLine(), numEnds_ == 1 ? "" : " ", EndsComment().Chars());
+    KTString line = ktNextRecordLine(in);
+    const bool complete = std::ranges::all_of(addresses, [&](VqTerminalAddress& end) {
+        return ktRecordField::Take(end.object, line) && ktRecordField::Take(end.terminal, line);
+    });
+    if (!complete || !ktIsEndOfLine(line))
+        return ktRefuseLine("Invalid %s parameters in line:\n   %s   required format%s: %s\n", getClassName(),
+                            in.getLastLine(), numEnds_ == 1 ? "" : " ", EndsComment().Chars());
 
     const std::optional<Refusal> refusal = TryAttach(addresses);
     if (!refusal) return true;

@@ -137,7 +137,7 @@ bool VqContact::WriteContent(FBuff& out) {
 
 bool VqContact::ReadContent(TextBlock& in) {
     if (!ReadName(in)) return false;
-    if (!kOutlineAndDepth.Read(in, *this) && !kOutline.Parse(in.getLastLine(), *this, GetNameSpace()))
+    if (!kOutlineAndDepth.Read(in, *this) && !kOutline.ParseWhole(in.getLastLine(), *this, GetNameSpace()))
         return RefuseLastLine(in, "dimensional parameters");
     if (!kConnections.Read(in, *this)) return RefuseLastLine(in, "connection parameters");
     if (!kElectrodeModel.Read(in, *this) || twmodel < 0 || twmodel > kLastLineModel || !kLineConstants.Read(in, *this))

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr ktRecordLine kSize("numModePorts ", std::identity());
+
 /// Nine decimals, or as many as it takes: a lossless matrix that was rounded would gain power.
 KTString CoefficientText(double value) {
     return LosslessText(value, "%12.9f");
@@ -23,7 +25,7 @@ bool ParseRow(const char* line, int size, std::vector<std::complex<double>>& ele
         if (ktScan(line, " {%lf %lf}%n", &real, &imaginary, &length) != 2 || length == 0) return false;
         elements.emplace_back(real, imaginary);
     }
-    return true;
+    return ktIsEndOfLine(line + length);
 }
 
 }  // namespace
@@ -31,7 +33,7 @@ bool ParseRow(const char* line, int size, std::vector<std::complex<double>>& ele
 void WriteSMatrixBlock(TextBlock& block, const VqSMatrix& matrix) {
     block = TextBlock();
     block.StartWrite(VqSMatrix::kSignature, "SMatrix");
-    block.Append(ktFormat("%d // numModePorts \n", matrix.GetSize()));
+    kSize.Write(block, matrix.GetSize());
     block.Append("// coefficients {real imag} - one row per input mode\n");
     for (int input = 1; input <= matrix.GetSize(); ++input) {
         KTString line = ktFormat("%-2d ", input);
@@ -49,7 +51,7 @@ bool ReadSMatrixBlock(TextBlock& block, VqSMatrix& matrix, const char* className
     if (error || !block.CheckStartRead(VqSMatrix::kSignature, false)) return false;
 
     int size = 0;
-    bool complete = block.scanline("%d", &size) == 1 && size >= 0 && size <= VqSMatrix::kMaxSize;
+    bool complete = kSize.Read(block, size) && size >= 0 && size <= VqSMatrix::kMaxSize;
     std::vector<std::complex<double>> elements;
     for (int input = 1; complete && input <= size; ++input) complete = ParseRow(block.gets(), size, elements);
     if (!complete) return ktRefuseLine("Invalid %s parameter in line:\n   %s", className, block.getLastLine());

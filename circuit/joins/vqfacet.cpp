@@ -28,11 +28,13 @@ void WriteCoefficients(FBuff& out, const Coefficients& coefficients, const char*
     }
 }
 
-bool ParseField(KTString line, FieldCoefficient& field, ktNameSpace* nameSpace) {
+bool ReadField(const FBuff& in, FieldCoefficient& field, ktNameSpace* nameSpace) {
+    KTString line = ktNextRecordLine(in);
     std::complex<double> value;
     if (!ktRecordField::Take(value, line)) return false;
     field = value;
-    return !Trimmed(line).starts_with('"') || ktRecordField::Take(field, line, nameSpace);
+    const bool hasExpression = Trimmed(line).starts_with('"');
+    return (!hasExpression || ktRecordField::Take(field, line, nameSpace)) && ktIsEndOfLine(line);
 }
 
 void CopyCoefficients(Coefficients& to, const Coefficients& from, ktNameSpace* nameSpace) {
@@ -71,9 +73,9 @@ bool VqFacet::ReadContent(TextBlock& in) {
 }
 
 bool VqFacet::ReadCoefficients(TextBlock& in, Coefficients& coefficients, const char* polarisation) {
-    if (!kShares.Parse(in.gets(), coefficients, GetNameSpace()) || !AreFractionsInRange()) return RefuseLastLine(in);
+    if (!kShares.Read(in, coefficients, GetNameSpace()) || !AreFractionsInRange()) return RefuseLastLine(in);
     for (const auto& [member, name] : kFields)
-        if (!ParseField(in.gets(), coefficients.*member, GetNameSpace()))
+        if (!ReadField(in, coefficients.*member, GetNameSpace()))
             return ktRefuseLine("Invalid %s parameters: tLR_%s, rLL_%s, rRR_%s\n", getClassName(), polarisation,
                                 polarisation, polarisation);
     return true;

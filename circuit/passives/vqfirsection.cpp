@@ -109,8 +109,9 @@ bool VqFIRSection::WriteContent(FBuff& out) {
 
 bool VqFIRSection::ReadContent(TextBlock& in) {
     if (!VqSection::ReadContent(in)) return false;
-    if (!kFilter12.Read(in, *this)) return RefuseLastLine(in, "physical parameters");
-    if (in.VersionAtLeast(1, 3) && !(kFilter.Parse(in.getLastLine(), *this, GetNameSpace()) && IsTailType(tailtype)))
+    if (!kFilter12.Parse(ktNextRecordLine(in), *this, GetNameSpace())) return RefuseLastLine(in, "physical parameters");
+    if (in.VersionAtLeast(1, 3) &&
+        !(kFilter.ParseWhole(in.getLastLine(), *this, GetNameSpace()) && IsTailType(tailtype)))
         return RefuseLastLine(in, "parameter : sectionModel");
 
     TextBlock block;

@@ -30,7 +30,8 @@ bool VqWGCross::ReadContent(TextBlock& in) {
     if (!VqSection::ReadContent(in)) return false;
     if (!kCrossSection.Read(in, *this) || !kCrossing.Read(in, *this))
         return RefuseLastLine(in, "waveguide cross parameters");
-    return in.EOB() || kPath.Read(in, *this) || RefuseLastLine(in, "parameter : wgnodepath");
+    const bool endsEarly = in.EOB() && ktOlderRecord::IsBeingRead();
+    return endsEarly || kPath.Read(in, *this) || RefuseLastLine(in, "parameter : wgnodepath");
 }
 
 void VqWGCross::OnPublish() {

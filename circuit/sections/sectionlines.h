@@ -23,11 +23,8 @@ inline constexpr ktRecordLine kPhaseShift("gratPhaseShift", &S::gratphaseshift);
 inline constexpr const char* kPhysical = "physical parameters";
 inline constexpr const char* kWaveguide = "waveguide parameters";
 
-/// A line without a text in quotes gives the empty path.
 inline bool ReadPath(TextBlock& in, KTString& path) {
-    KTString line = in.gets();
-    if (!Trimmed(line).starts_with('"') || !ktRecordField::Take(path, line)) path = "";
-    return true;
+    return ktReadQuotedLine(in, path, "section", kPath.Comment());
 }
 
 }  // namespace section_lines

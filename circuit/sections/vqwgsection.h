@@ -127,7 +127,7 @@ protected:
 
     // Pieces of records. The readers report what is wrong.
     bool ReadLine(TextBlock& in, const auto& line, auto& object, const char* subject) {
-        return line.Parse(in.gets(), object, GetNameSpace()) || RefuseLastLine(in, subject);
+        return line.Read(in, object, GetNameSpace()) || RefuseLastLine(in, subject);
     }
     bool WriteCouplings(FBuff& out) const;
     /// All blocks that come next, of which it passes over those of other types.

@@ -97,8 +97,8 @@ bool ktVerticalSpec::WriteContent(FBuff& out) {
 
 bool ktVerticalSpec::ReadContent(TextBlock& in) {
     Lines::Fields fields{.type = 0, .layer = 0, .y = 0.0, .depth = depth_};
-    if (!(form_.depthName.Empty() ? Lines::kPlain.Parse(in.gets(), fields, GetNameSpace())
-                                  : Lines::kWithDepth.Parse(in.gets(), fields, GetNameSpace())))
+    if (!(form_.depthName.Empty() ? Lines::kPlain.Read(in, fields, GetNameSpace())
+                                  : Lines::kWithDepth.Read(in, fields, GetNameSpace())))
         return ktRefuseLine("Invalid y-position parameters: %s   required format: %s\n", in.getLastLine(),
                             FieldNames().Chars());
     SetSpecType(fields.type);

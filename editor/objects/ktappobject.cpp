@@ -355,6 +355,7 @@ bool ktAppObject::WriteBlock(FBuff& out, const char* name) {
 bool ktAppObject::ReadBlock(TextBlock& block) {
     if (!block.CheckStartRead(GetBlockSignature(), false)) return false;
     if (!AcceptsVersion(block.getMajorVer(), block.getMinorVer())) return block.RefuseVersion(GetBlockSignature());
+    const ktOlderRecord age(!block.IsVersion(GetBlockSignature()));
     if (!ReadContent(block) || !ReadChildren(block)) return false;
     ++changeCount_;
     return true;

@@ -380,7 +380,7 @@ bool ktAppPlacedObject::WriteContent(FBuff& out) {
 
 bool ktAppPlacedObject::ReadContent(TextBlock& in) {
     return Lines::ForEach(*this, [&](const auto& line, auto& part) {
-        return line.Parse(in.gets(), part, GetNameSpace()) ||
+        return line.Read(in, part, GetNameSpace()) ||
                ktRefuseLine("Invalid placement parameters: %s   required format: %s\n", in.getLastLine(),
                             line.Comment());
     });

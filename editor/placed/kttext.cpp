@@ -12,6 +12,7 @@ KT_IMPLEMENT_CLASS(ktText, ktAppPlacedObject)
 
 namespace {
 
+constexpr ktRecordLine kLayer("objectlayerindex", std::identity());
 constexpr ktRecordLine kSizes("height aspectratio linewidth", &ktText::height, &ktText::aspectRatio,
                               &ktText::lineWidth);
 constexpr ktRecordLine kFont("font", &ktText::font);
@@ -74,7 +75,7 @@ KTString ktText::GetDiffScript(ktAppObject& edited, const ktCopyMap& map) {
 
 bool ktText::WriteContent(FBuff& out) {
     if (!ktAppPlacedObject::WriteContent(out)) return false;
-    out.Append(ktFormat("%d // objectlayerindex\n", GetObjectLayerIndex()));
+    kLayer.Write(out, GetObjectLayerIndex());
     out.Append(InsertCtlChars(text) + " // text\n");
     return WriteLines(out, *this, kSizes, kFont);
 }
@@ -82,9 +83,9 @@ bool ktText::WriteContent(FBuff& out) {
 bool ktText::ReadContent(TextBlock& in) {
     if (!ktAppPlacedObject::ReadContent(in)) return false;
     int index = 0;
-    if (in.scanline("%d", &index) != 1 || !SetObjectLayerIndex(index))
+    if (!kLayer.Read(in, index) || !SetObjectLayerIndex(index))
         return ktRefuseLine("Invalid object layer index: %d\n   in text parameters: %s", index, in.getLastLine());
-    const std::optional<KTString> read = TextIn(TextView(in.gets()));
+    const std::optional<KTString> read = TextIn(ktNextRecordLine(in));
     if (!read) return ktRefuseLine("Invalid text parameters: %s   required format: text\n", in.getLastLine());
     text = *read;
     return kSizes.Read(in, *this, "text") && kFont.Read(in, *this, "text");

@@ -78,8 +78,8 @@ bool ktActiveFdtdParameters::WriteContent(FBuff& out) {
 bool ktActiveFdtdParameters::ReadContent(TextBlock& in) {
     const auto read = [&](int since, const char* name, const char* subject) {
         if (in.getMinorVer() < since) return true;
-        KTString line = in.gets();
-        return Take(line, name) ||
+        KTString line = ktNextRecordLine(in);
+        return (Take(line, name) && ktIsEndOfLine(line)) ||
                ktRefuseLine("Invalid Carrier %s: %s   required format: %s\n", subject, in.getLastLine(), name);
     };
     SetDefaults();
@@ -227,10 +227,13 @@ bool ktFDTDParameters::ReadContent(TextBlock& in) {
 
 bool ktFDTDParameters::ReadDuration(TextBlock& in) {
     const int version = in.getMinorVer();
-    KTString line = in.gets();
+    KTString line = ktNextRecordLine(in);
     if (version >= kDurationSpec) {
-        if (!Take(line, "numdimensions durationspec duration")) return RefuseLine(in, kDurationLine, "FDTD");
-        if (!Take(line, "centralwavelength")) centralWavelength = 0.0;
+        const bool hasDuration = Take(line, "numdimensions durationspec duration");
+        const bool hasWavelength = hasDuration && Take(line, "centralwavelength");
+        if (!hasWavelength) centralWavelength = 0.0;
+        if (!hasDuration || !(hasWavelength || ktOlderRecord::IsBeingRead()) || !ktIsEndOfLine(line))
+            return RefuseLine(in, kDurationLine, "FDTD");
     } else {
         const bool hasAlgorithm = version < kNoAlgorithm, hasHarmonics = version < kNoHarmonics;
         int numSteps = 0, dropped = 0;
@@ -295,9 +298,9 @@ bool ktFDTDParameters::ReadBoundaries(TextBlock& in) {
 
 bool ktFDTDParameters::ReadSide(TextBlock& in, std::size_t i) {
     const SideNames names(i);
-    KTString line = in.gets();
+    KTString line = ktNextRecordLine(in);
     int flag = 0;
-    if (!ktRecordField::Take(flag, line) || (flag == 1 && !Take(line, names.values.View())))
+    if (!ktRecordField::Take(flag, line) || (flag == 1 && !(Take(line, names.values.View()) && ktIsEndOfLine(line))))
         return ktRefuseLine("Invalid override parameters in %s: %s   required format: %s [%s]\n",
                             names.direction.Chars(), in.getLastLine(), names.flag.Chars(), names.values.Chars());
     Side& side = sides[i];
@@ -349,7 +352,7 @@ bool ktFDTDParameters::ReadSensors(TextBlock& in) {
         return RefuseLine(in, KTString("sensorminwavelength sensortimeundersample sensorintegrateflux ") + more,
                           "FDTD sensor");
     };
-    KTString line = in.gets();
+    KTString line = ktNextRecordLine(in);
     if (!Take(line, "sensorminwavelength")) return refuse("");
     if (Take(line, "sensortimeundersample"))
         Take(line, "sensorintegrateflux");
@@ -357,7 +360,8 @@ bool ktFDTDParameters::ReadSensors(TextBlock& in) {
         sensorTimeUndersample = 4;
     if (in.getMinorVer() < kSensorSpectrum) return true;
     if (!Take(line, "sensorspectrumrange")) return refuse("sensorspectrumrange sensorspectrumsteps");
-    return Take(line, "sensorspectrumstepsfac") || refuse("sensorspectrumrange sensorspectrumstepsfact");
+    return (Take(line, "sensorspectrumstepsfac") && ktIsEndOfLine(line)) ||
+           refuse("sensorspectrumrange sensorspectrumstepsfact");
 }
 
 bool ktFDTDParameters::ReadFourier(TextBlock& in) {
@@ -392,12 +396,9 @@ bool ktFDTDParameters::ReadLastBlocks(TextBlock& in) {
     if (in.getMinorVer() >= kScanner && !ReadMemberBlock(in, scanner, "scanner parameters")) return false;
     if (in.getMinorVer() == kOnlyWithCluster && !TextBlock().LoadBlock(in))
         return ktRefuseLine("Missing cluster parameters: %s", in.getLastLine());
-    // Bad carrier settings have been reported, and do not cost the document.
     for (TextBlock block; !in.EOB() && !error;) {
         if (!block.LoadBlock(in)) continue;
-        if (block.IsType(active.kBlockType))
-            active.ReadBlock(block);
-        else if (!ktCheckBlockType(block, getClassName()))
+        if (!(block.IsType(active.kBlockType) ? active.ReadBlock(block) : ktCheckBlockType(block, getClassName())))
             return false;
     }
     return true;

@@ -141,8 +141,8 @@ bool ktParameterSet::Take(KTString& line, std::string_view names) {
 }
 
 bool ktParameterSet::ReadLine(const FBuff& in, const char* names, const char* subject) {
-    KTString line = in.gets();
-    return Take(line, names) || RefuseLine(in, names, subject);
+    KTString line = ktNextRecordLine(in);
+    return (Take(line, names) && ktIsEndOfLine(line)) || RefuseLine(in, names, subject);
 }
 
 bool ktParameterSet::RefuseLine(const FBuff& in, const char* names, const char* subject) {

@@ -35,18 +35,6 @@ void WriteText(FBuff& out, KTString text, const KTString& comment) {
     out.Append("\"" + text + "\" // " + comment + "\n");
 }
 
-/// From the first double quote to the last one before the comment; in a line without that, to the second one.
-KTString ReadText(const FBuff& in) {
-    const KTString whole = in.gets();
-    std::string_view line = whole.View();
-    const std::size_t opening = line.find('"');
-    if (opening == line.npos) return "";
-    line.remove_prefix(opening + 1);
-    const std::size_t comment = line.rfind(" // scan");
-    const std::size_t closing = comment == line.npos ? line.find('"') : line.rfind('"', comment);
-    return line.substr(0, std::min(closing, line.find_first_of("\r\n")));
-}
-
 KTString ActionStatement(const KTString& path, const char* command, const ktScannerAction& action, auto... index) {
     return ktScriptLine(Call(path, command, index..., action.description, action.command, action.resultname,
                              action.resultlabel, action.resultdescription, action.plotcolour, action.exportfilename));
@@ -183,8 +171,9 @@ bool ktScannerParameters::WriteContent(FBuff& out) {
 }
 
 bool ktScannerParameters::ReadContent(TextBlock& in) {
-    if (!ReadLine(in, "scannerenabled", "scanner")) return false;
-    variableName = ReadText(in);
+    if (!ReadLine(in, "scannerenabled", "scanner") ||
+        !ktReadQuotedLine(in, variableName, "scanner", "scanvariablename"))
+        return false;
     int count = 0;
     if (!ReadLine(in, kRangeLine, "scanner") || !kNumActions.Read(in, count, "scanner")) return false;
     actions_.clear();
@@ -195,10 +184,11 @@ bool ktScannerParameters::ReadContent(TextBlock& in) {
 
 bool ktScannerParameters::ReadAction(TextBlock& in) {
     ktScannerAction action;
-    for (const auto& [name, field] : kLeadingTexts) action.*field = ReadText(in);
-    if (!kNumber.Read(in, action.plotcolour))
-        return RefuseLine(in, ActionComment(GetNumActions() + 1, "plotcolour"), "scanner");
-    action.exportfilename = ReadText(in);
+    const int i = GetNumActions() + 1;
+    for (const auto& [name, field] : kLeadingTexts)
+        if (!ktReadQuotedLine(in, action.*field, "scanner", ActionComment(i, name))) return false;
+    if (!kNumber.Read(in, action.plotcolour)) return RefuseLine(in, ActionComment(i, "plotcolour"), "scanner");
+    if (!ktReadQuotedLine(in, action.exportfilename, "scanner", ActionComment(i, "exportfilename"))) return false;
     actions_.push_back(std::move(action));
     return true;
 }

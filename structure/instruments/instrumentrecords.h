@@ -8,7 +8,7 @@
 
 class KTObject;
 
-/// Reads one line at a time, and reports one that lacks a field as "Invalid <subject> parameters: ...".
+/// Reads one line at a time, and reports one with too few fields, or too many, as "Invalid <subject> parameters: ...".
 class ktFieldReader {
 public:
     ktFieldReader(const TextBlock& in, KTObject& owner, const char* subject);
@@ -16,11 +16,12 @@ public:
     /// `names` says in the report what the line should hold.
     bool Read(const char* names, auto&... fields) {
         NextLine();
-        return (Take(fields) && ...) || Refuse(names);
+        return ((Take(fields) && ...) && IsAtEnd()) || Refuse(names);
     }
     /// For a line of which a field may be missing. Nothing is reported.
-    void NextLine() { line_ = in_.gets(); }
+    void NextLine() { line_ = ktNextRecordLine(in_); }
     bool Take(auto& field) { return ktRecordField::Take(field, line_, nameSpace_); }
+    bool IsAtEnd() const { return ktIsEndOfLine(line_); }
 
 private:
     bool Refuse(const char* names) const;
@@ -30,9 +31,6 @@ private:
     const char* subject_;
     KTString line_;
 };
-
-/// The text between the first two double quotes of the next line; empty when it has none.
-KTString ktReadQuotedLine(const TextBlock& in);
 
 struct ktChoiceField {
     /// One out of range is reported with the line that was read last, and replaced; the answer is then false. Nothing

@@ -41,11 +41,9 @@ bool ktElectricalSource::WriteContent(FBuff& out) {
 }
 
 bool ktElectricalSource::ReadContent(TextBlock& in) {
-    if (!ktInstrument::ReadContent(in) || !kSignal.Read(in, *this, GetTypeName()) ||
-        !kRamp.Read(in, *this, GetTypeName()))
-        return false;
-    genericFunction = ktReadQuotedLine(in);
-    return true;
+    return ktInstrument::ReadContent(in) && kSignal.Read(in, *this, GetTypeName()) &&
+           kRamp.Read(in, *this, GetTypeName()) &&
+           ktReadQuotedLine(in, genericFunction, GetTypeName(), kFunction.Comment());
 }
 
 void ktElectricalSource::OnPublish() {

@@ -87,17 +87,16 @@ bool ktExcitor::ReadCurrentWave(TextBlock& in) {
     if (!kEnvelope.Read(in, *this, "time envelope")) return false;
     kShapeField.Check(timeEnvShape, in, "excitor");
     CheckWidthSpec(in);
-    timeEnvExpr = ktReadQuotedLine(in);
+    if (!ktReadQuotedLine(in, timeEnvExpr, "time envelope", kEnvelopeFunction.Comment())) return false;
 
     ktFieldReader line(in, *this, "wave");
     line.NextLine();
     const bool hasWavelengths = line.Take(chirpSwitch) && line.Take(wavelength) && line.Take(endWavelength);
     if (!line.Take(phase)) phase = 0.0;
-    if (!hasWavelengths || !line.Take(power))
+    if (!hasWavelengths || !line.Take(power) || !line.IsAtEnd())
         return ktRefuseLine("Invalid wave parameters: %s   required format : %s \n", in.getLastLine(), kWave.Comment());
     kChirpField.Check(chirpSwitch, in, "wave");
-    phaseExpr = ktReadQuotedLine(in);
-    return true;
+    return ktReadQuotedLine(in, phaseExpr, "wave", kPhaseFunction.Comment());
 }
 
 bool ktExcitor::ReadSecondWave(TextBlock& in) {

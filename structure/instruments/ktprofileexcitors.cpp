@@ -105,8 +105,7 @@ bool ktModeExcitorZX::ReadContent(TextBlock& in) {
     ktModeSolverField.Check(mode.solver, in, GetTypeName());
     if (!line.Read(kMode.Comment(), mode.order, mode.profileMethod)) return false;
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
-    if (hasSolver) mode.importFile = ktReadQuotedLine(in);
-    return true;
+    return !hasSolver || ktReadQuotedLine(in, mode.importFile, GetTypeName(), "importfile");
 }
 
 bool ktModeExcitorZX::ReadBeforeWaveLines(TextBlock& in) {

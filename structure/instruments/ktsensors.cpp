@@ -61,8 +61,7 @@ bool ktSensor::WriteContent(FBuff& out) {
 }
 
 bool ktSensor::ReadSensorHeader(TextBlock& in, RecordForm form, bool transformPresent) {
-    if (!ReadInstrument(in, form)) return false;
-    name = ktReadQuotedLine(in);
+    if (!ReadInstrument(in, form) || !ktReadQuotedLine(in, name, "sensor", "name")) return false;
     transformType = kDiscreteFourier;
     return !transformPresent || kTransform.Read(in, *this, "sensor");
 }
@@ -121,7 +120,7 @@ bool ktModeSensorZX::ReadContent(TextBlock& in) {
     CheckWavelengthRead();
     ktLayerPolarisationField.Check(polarisation, in, GetTypeName());
     ktProfileMethodField.Check(mode.profileMethod, in, GetTypeName());
-    if (in.VersionAtLeast(1, 1)) mode.importFile = ktReadQuotedLine(in);
+    if (in.VersionAtLeast(1, 1) && !ktReadQuotedLine(in, mode.importFile, GetTypeName(), "importfile")) return false;
     if (!IsGeometryValid()) wlprintf("Invalid mode sensor geometry: %s", in.getLastLine());
     return true;
 }

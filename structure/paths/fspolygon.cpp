@@ -200,7 +200,7 @@ bool FsPolygon::ReadVertices(TextBlock& in, int count) {
     ktNameSpace* scope = GetNameSpace();
     vertices_.clear();
     while (GetNumVertices() < count) {
-        KTString line = in.gets();
+        KTString line = ktNextRecordLine(in);
         const int onLine = std::min(kVerticesPerLine, count - GetNumVertices());
         for (int i = 0; i < onLine; ++i) {
             Vertex vertex;
@@ -209,6 +209,9 @@ bool FsPolygon::ReadVertices(TextBlock& in, int count) {
                                     in.getLastLine(), onLine);
             vertices_.push_back(std::move(vertex));
         }
+        if (!ktIsEndOfLine(line))
+            return ktRefuseLine("Invalid polygon parameters: %s   required format: z x (repeated %d times)\n",
+                                in.getLastLine(), onLine);
     }
     return true;
 }

@@ -18,6 +18,7 @@ namespace {
 
 constexpr const char* kDefaultFunction = "x*x + y*y + z*z";
 
+constexpr ktRecordLine kLayer("objectlayerindex", std::identity());
 constexpr ktRecordLine kNegative("negative", &FsShape::negative);
 constexpr ktChoice kGradings{FsShape::kNoGrading, FsShape::kGradingFile};
 constexpr ktRecordLine kGrading("grading", &FsShape::grading);  // since 1.1, as is the next
@@ -29,14 +30,6 @@ struct DimensionsSnapshot : ktPlacedSnapshot {
     std::vector<ktParameter<double>> dimensions;
     bool flag = false;
 };
-
-/// What follows the first double quote of the line, up to the next one or the line's end.
-KTString QuotedTextIn(std::string_view line) {
-    const std::size_t opening = line.find('"');
-    if (opening == line.npos) return "";
-    line.remove_prefix(opening + 1);
-    return line.substr(0, line.find_first_of("\"\n"));
-}
 
 /// Any text but "0" and "1" leaves the flag as it is.
 bool FlagFrom(const KTString& text, bool present) {
@@ -141,7 +134,7 @@ KTString FsShape::GetGradingFileScript(const FsShape& edited) const {
 
 bool FsShape::WriteContent(FBuff& out) {
     if (!ktAppPlacedObject::WriteContent(out)) return false;
-    out.Append(ktFormat("%d // objectlayerindex\n", GetObjectLayerIndex()));
+    kLayer.Write(out, GetObjectLayerIndex());
     return WriteLines(out, *this, kNegative, kGrading, kFunction, kFile, kResize);
 }
 
@@ -152,8 +145,7 @@ bool FsShape::ReadContent(TextBlock& in) {
 
 bool FsShape::ReadObjectLayer(TextBlock& in) {
     int index = 0;
-    if (in.scanline("%d", &index) != 1)
-        return ktRefuseLine("Invalid shape parameters: %s   required format: objectlayerindex\n", in.getLastLine());
+    if (!kLayer.Read(in, index, "shape")) return false;
     const ktDevice* document = GetDevice();
     if (!document || !document->GetObjectLayer(index))
         return ktRefuseLine("Invalid object layer index: %d\n   in shape parameters: %s", index, in.getLastLine());
@@ -181,11 +173,9 @@ bool FsShape::ReadGrading(TextBlock& in) {
             grading);
         grading = kNoGrading;
     }
-    gradingGenericFunction = QuotedTextIn(TextView(in.gets()));
-    if (in.getMinorVer() < 2) return true;
-
-    gradingFilePath = QuotedTextIn(TextView(in.gets()));
-    return kResize.Read(in, *this, "shape");
+    if (!ktReadQuotedLine(in, gradingGenericFunction, "shape", kFunction.Comment())) return false;
+    return in.getMinorVer() < 2 ||
+           (ktReadQuotedLine(in, gradingFilePath, "shape", kFile.Comment()) && kResize.Read(in, *this, "shape"));
 }
 
 bool FsShape::WarnOfInvalidGeometry(const char* subject, const TextBlock& in) const {

@@ -139,7 +139,7 @@ TEST_F(Parameters, ADamagedRecordIsRefusedOrMendedWithAMessage) {
         {"1 // numpoles", "2000000000", false, "Invalid Debye pole parameters"},
         {"1 // numentries", "-1", false, "required format: numentries"},
         {"1 // numentries", "2000000000", false, "Missing FDTD material parameters:"},
-        {"1 // numscanneractions", "2000000000", false, "required format: scanneraction2plotcolour"},
+        {"1 // numscanneractions", "2000000000", false, "required format: scanneraction2description"},
         {"(1.17)", "(1.18)", false, "Unsupported version"},
         {"ktScannerParameters", "ktOther", false, "Missing scanner parameters: "},
         {"0 // overrideypos", "1 10", false, "Invalid override parameters in the positive y-direction"},

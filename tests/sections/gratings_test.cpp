@@ -153,12 +153,14 @@ TEST_F(Gratings, AProfileThatCannotBeLoadedKeepsItsPlaceAndItsText) {
     const std::string damaged = "begin <clgrating(1.2)>\n1\n0\n0 0 1\n0.125 0.375\nend\n";
     AddSet("begin <clgrating(1.2)>\n2\n0\n0 0 1\n\"my teeth.txt\"\nend\n" + damaged + kTrapezoidRecord);
     EXPECT_THAT(lines.warnings, HasSubstr("Grating userfile missing?"));
-    EXPECT_THAT(Saved(), HasSubstr("0.125 0.375\n"));
+    const std::string saved = Saved();
+    EXPECT_THAT(saved, HasSubstr("0.125 0.375\n"));
     try {
         Open();
     } catch (const std::runtime_error&) {  // the syntax error is reported again
     }
     Do("Ref& p = app.subnodes[1]");
+    EXPECT_EQ(Saved(), saved);
 
     EXPECT_EQ(Find("S:3")->phaseShift, -170);
     EXPECT_FALSE(Find("S:4"));

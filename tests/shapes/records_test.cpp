@@ -47,6 +47,11 @@ TEST_F(ShapeRecords, OlderVersionsLackTheGradingLines) {
     ASSERT_TRUE(older) << lines.warnings;
     EXPECT_EQ(older->gradingGenericFunction.Str(), "x + z");
     EXPECT_EQ(older->GetSizeZ(), 4);
+    // Values at the end of a line that nobody reads any more are no damage there.
+    EXPECT_TRUE(Read("FsRectangle", "1.1", "0 0 0 7\n1\n0\n1\n\"\"\n4 3 8\n"));
+    EXPECT_TRUE(Read("FsRectangle", "1.2", "0 0 0 by hand\n1\n0\n1\n\"\"\n\"\"\n0\n4 3 // 2 words\n"))
+        << lines.warnings;
+    EXPECT_FALSE(Read("FsRectangle", "1.2", "0 0 0 7\n1\n0\n1\n\"\"\n\"\"\n0\n4 3\n"));
     EXPECT_FALSE(Read("FsRectangle", "1.3", "0 0 0\n1\n0\n1\n\"\"\n\"\"\n0\n4 3\n"));
     TakeError();
 }

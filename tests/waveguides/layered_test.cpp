@@ -121,7 +121,7 @@ TEST_F(LayeredGuide, ReadsBackWithItsFormulasItsSharedSlabsAndItsChecksums) {
     EXPECT_EQ(Guide().evlist->svp.lambda, 1.5);
 }
 
-TEST_F(LayeredGuide, ADamagedLineIsReportedAndTheUsersCommentsAreKept) {
+TEST_F(LayeredGuide, ADamagedLineIsNamedAndKeptAndSoAreTheUsersComments) {
     AddWire();
     Saved();
     OpenEdited("// right", "// my own note");
@@ -130,7 +130,8 @@ TEST_F(LayeredGuide, ADamagedLineIsReportedAndTheUsersCommentsAreKept) {
 
     OpenEdited("0.45 0 ", "0.45 x ");
     EXPECT_THAT(lines.warnings, HasSubstr("Invalid rwgslice parameters in line"));
-    EXPECT_EQ(Number("app.subnodes[1].findnode(G).slices[2].width"), 0.45);
+    Do("Ref& p = app.subnodes[1]");
+    EXPECT_THAT(Saved(), HasSubstr("0.45 x "));
 
     OpenEdited("local:1", "local:2");
     EXPECT_THAT(lines.warnings, HasSubstr("local slab index 2 out of range!"));

@@ -17,6 +17,7 @@
 #include "common/files/textblock.h"
 #include "common/process/ktrun.h"
 #include "ui/mainwindow/ktnodeview.h"
+#include "ui/projects/damagedtext.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/wxtext.h"
@@ -83,7 +84,8 @@ TextBlock BlockOf(ktProjectNode& node) {
 void ReadBack(ktProjectNode& node, const TextBlock& before) {
     const ErrorSetAside failure;
     if (BlockOf(node).Text() == before.Text()) return;
-    if (TextBlock block; block.LoadBlock(KTString(before.Text()))) node.ReadTB(block);
+    FBuff text{std::string(before.Text())};  // a project may keep damaged text
+    if (TextBlock block; ktLoadProjectBlock(block, text)) node.ReadTB(block);
 }
 
 /// Reading has replaced the children without a word to the project tree.

@@ -3,6 +3,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cstring>
@@ -11,12 +12,14 @@
 #include <utility>
 
 #include "common/commands/ktcommand.h"
+#include "common/files/blocklines.h"
 #include "common/files/replacefile.h"
 #include "common/files/sfhandler.h"
 #include "common/process/ktprocess.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "ui/application/warningskept.h"
+#include "ui/projects/damagedtext.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/toolkit/busycursor.h"
 
@@ -106,13 +109,27 @@ std::filesystem::path Locate(const KTString& path) {
     return std::filesystem::weakly_canonical(sNativePath(sFullPath(path)).Str(), asGiven);
 }
 
-/// A damaged "begin" line ends the project's block early; what stands behind it must not vanish unnoticed.
-void ReportTextBehindProject(const FBuff& rest) {
-    constexpr std::string_view kEndOfFileMark = "\x1a";
-    rest.getcl();
-    const std::string_view line = Trimmed(rest.NextLine());
-    if (line.empty() || line == kEndOfFileMark) return;
-    SyntaxErr("The text behind the end of the project was not loaded, from the line:\n   %s\n", Excerpt(line).Chars());
+/// Passes over the information block, though its own "begin" or "end" may be damaged. False when there is no project,
+/// with the line in `error` that should begin it.
+bool GotoProject(const FBuff& file) {
+    bool isInfo = false;
+    for (unsigned start; (start = file.getPosn()) < file.getLen();) {
+        const std::string_view line = Trimmed(file.NextLine());
+        const int step = ktNestingStep(line);
+        const bool namesInfo = line.find(ktProject::msAppInfoSig.type) != line.npos;
+        if (step > 0 && !namesInfo) {
+            file.setPosn(start);
+            return true;
+        }
+        if (step == 0 && !namesInfo && !isInfo) {
+            const auto number = 1 + std::ranges::count(file.Text().substr(0, start), '\n');
+            error.set("Sorry, the file was not successfully loaded.\nExpected \"begin\" in line %d:\n   %s\n",
+                      static_cast<int>(number), Excerpt(line).Chars());
+            return false;
+        }
+        isInfo = step >= 0;
+    }
+    return false;
 }
 
 }  // namespace
@@ -193,9 +210,7 @@ std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& pat
     if (error) return std::nullopt;
 
     file.rest.SkipComments(true);
-    if (!file.projectBlock.LoadBlock(file.rest)) return std::nullopt;
-    if (TextView(file.projectBlock.getType()) == msAppInfoSig.type && !file.projectBlock.LoadBlock(file.rest))
-        return std::nullopt;
+    if (!GotoProject(file.rest) || !ktLoadProjectBlock(file.projectBlock, file.rest)) return std::nullopt;
     return file;
 }
 
@@ -224,7 +239,8 @@ bool ktProject::ReadFileText(FileText& file) {
         wlprintf("%s failed to load\n", fileName.Chars());
         return false;
     }
-    ReportTextBehindProject(file.rest);
+    if (const std::string_view behind = ktTextBehind(file.rest); !behind.empty())
+        KeepUnreadBlock(ktDamagedText("Text behind the end of the project", behind).AsBlock(""));
 
     if (GetSyntaxErrFlag()) {
         lprintf("%s loaded with %d syntax errors\n", fileName.Chars(), GetSyntaxErrCount());

@@ -149,7 +149,8 @@ ktProject* ktProjectManager::AddProjectOfFile(const KTString& filename, const KT
 
     auto* project = dynamic_cast<ktProject*>(node.get());
     if (!project) {
-        CodeError("You can only open a node of type ktProject", __FILE__, __LINE__);
+        error.set("Sorry, the file was not successfully loaded.\nIt does not begin with a project, but with \"%s\".\n",
+                  node->getName().Chars());
         return nullptr;
     }
     return OnFindParentForNode(project)->AddNode(std::move(node)) ? project : nullptr;

@@ -5,8 +5,11 @@
 
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
+#include "common/files/blocklines.h"
 #include "common/files/textblock.h"
 #include "common/process/ktrun.h"
+#include "common/text/excerpt.h"
+#include "ui/projects/damagedtext.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/projects/ktvariablesnode.h"
@@ -19,28 +22,29 @@ void SpinDuringRun() {
     if (running) RunSignal::Spin();
 }
 
-enum class StrayLines { expected, reported };
-
 bool SkipToNextLineOrEnd(const FBuff& buffer) {
     buffer.getcl();
     return buffer.getPosn() < buffer.getLen();
 }
 
-/// The next block, passing over lines that begin none. Nothing at the buffer's end and for a block without an end.
-std::optional<TextBlock> NextBlock(FBuff& buffer, StrayLines strayLines) {
+/// The next block. Lines that begin none are passed over, and go into `passed`. Nothing at the buffer's end and for a
+/// block without an end.
+std::optional<TextBlock> NextBlock(FBuff& buffer, std::string* passed = nullptr) {
     while (SkipToNextLineOrEnd(buffer)) {
         const unsigned start = buffer.getPosn();
         if (TextBlock block; block.LoadBlock(buffer)) return block;
         if (buffer.getPosn() == start) break;
-        if (strayLines == StrayLines::expected) continue;
-
-        const KTString line = Excerpt(Trimmed(buffer.getLastLine()));
-        const bool isOwnEndLine = !SkipToNextLineOrEnd(buffer) && line.Index("end", 0, KTString::ignoreCase) == 0;
-        if (isOwnEndLine) break;
-        SyntaxErr("Expected the beginning of a project node in line:\n   %s\n", line.Chars());
-        strayLines = StrayLines::expected;  // one report for each damaged stretch
+        if (!passed) continue;
+        const KTString line = Trimmed(buffer.getLastLine());
+        const bool isOwnEndLine = !SkipToNextLineOrEnd(buffer) && ktNestingStep(line) < 0;
+        if (!isOwnEndLine) passed->append(line.View()).push_back('\n');
     }
     return std::nullopt;
+}
+
+TextBlock StrayText(const std::string& lines) {
+    const KTString first = Excerpt(lines.substr(0, lines.find('\n')));
+    return ktDamagedText("Expected the beginning of a project node in line: " + first, lines).AsBlock("");
 }
 
 /// How the header of a block of variables begins, for each registered type and alias.
@@ -56,22 +60,6 @@ std::vector<std::string> VariablesHeaders(const ktMetaDataTable& types) {
 
 bool MentionsAny(std::string_view text, const std::vector<std::string>& words) {
     return std::ranges::any_of(words, [&](const std::string& word) { return text.find(word) != text.npos; });
-}
-
-/// The block's text as if it stood at the left margin, so that it does not move further in with each save.
-std::string Unindented(const TextBlock& block) {
-    const std::string_view text = block.Text();
-    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
-    const std::size_t indent = endLine.find_first_not_of(' ');
-
-    std::string result;
-    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
-        end = std::min(text.find('\n', start), text.size());
-        std::string_view line = text.substr(start, end - start);
-        line.remove_prefix(std::min({indent, line.find_first_not_of(' '), line.size()}));
-        result.append(line).push_back('\n');
-    }
-    return result;
 }
 
 /// False for a text with a stray "begin" or "end" line, which would make the whole file unreadable.
@@ -114,7 +102,7 @@ bool ktProjectNode::PreloadVariables(TextBlock& block) {
     if (ktProjectManager* manager = ktProjectManager::getProjectManager()) {
         const std::vector<std::string> variablesHeaders = VariablesHeaders(manager->getMetaDataTable());
         block.GotoBody();
-        while (auto nested = NextBlock(block, StrayLines::expected)) {
+        while (auto nested = NextBlock(block)) {
             SpinDuringRun();
             if (ktHasFailedBeyondSyntax()) break;
             // A node can be costly to create, and few blocks hold variables.
@@ -133,9 +121,11 @@ void ktProjectNode::CreateChildNodes(FBuff& buffer) {
     Error syntaxErrors;
     while (!ktHasFailedBeyondSyntax()) {
         if (error) error.transferto(syntaxErrors);
-        std::optional<TextBlock> block = NextBlock(buffer, StrayLines::reported);
+        std::string strayLines;
+        std::optional<TextBlock> block = NextBlock(buffer, &strayLines);
+        if (!strayLines.empty()) KeepUnreadBlock(StrayText(strayLines));
         if (!block) break;
-        if (!ReadChild(*block)) KeepUnreadBlock(*block);
+        if (ktDamagedText::IsIn(*block) || !ReadChild(*block)) KeepUnreadBlock(*block);
         SpinDuringRun();
     }
     if (!error) error = syntaxErrors;
@@ -167,9 +157,18 @@ bool ktProjectNode::ReadChild(TextBlock& block) {
 
 void ktProjectNode::KeepUnreadBlock(const TextBlock& block) {
     if (!block.Loaded()) return;
-    unreadBlocks_.push_back({children_.size(), block.getName(), Unindented(block)});
-    wlprintf("\"%s\" stays in the project and is saved with it as it was\n",
-             *block.getName() ? block.getName() : block.getType());
+    KTString what = ktFormat("\"%s\"", *block.getName() ? block.getName() : block.getType());
+    std::string text;
+    if (ktDamagedText::IsIn(block)) {
+        ktDamagedText damaged(block);
+        SyntaxErr("%s\n", damaged.report.Chars());
+        text = std::move(damaged.text);
+        if (!*block.getName()) what = "This text";
+    } else {
+        text = ktUnindented(block);
+    }
+    unreadBlocks_.push_back({children_.size(), block.getName(), std::move(text)});
+    wlprintf("%s stays in the project and is saved with it as it was\n", what.Chars());
 }
 
 void ktProjectNode::Prepare() {

@@ -118,10 +118,8 @@ bool TDist::Read(TextBlock& block) {
     while (!block.EOB()) {
         const unsigned lineStart = block.getPosn();
         if (TextBlock nested; nested.LoadBlock(block)) {
-            // No run depends on these settings, so a fault in them must not cost the circuit.
-            if (nested.IsType(kSmallSignalBlock))
-                smallSignal.Read(nested);
-            else if (!ktCheckBlockType(nested, kSettingsBlock.type))
+            if (!(nested.IsType(kSmallSignalBlock) ? smallSignal.Read(nested)
+                                                   : ktCheckBlockType(nested, kSettingsBlock.type)))
                 clean = false;
             continue;
         }

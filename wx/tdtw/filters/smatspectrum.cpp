@@ -6,7 +6,7 @@
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 #include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
@@ -99,7 +99,7 @@ bool ReadElements(std::string_view line, bool withLengths, SmatSpectrum& matrix)
     }
     for (double items[5]; WithoutLeadingSpace(line).starts_with('[');)
         if (!TakeBracketed(line, "[]", items) || !SetIndex(matrix, items, AsIndex(items[4]))) return false;
-    return true;
+    return ktIsEndOfLine(line);
 }
 
 bool ReadPorts(TextBlock& block, SmatSpectrum& matrix) {
@@ -123,12 +123,12 @@ bool ReadAmplitudes(std::string_view line, int lambdaIndex, SmatSpectrum& matrix
         if (!TakeBracketed(line, "{}", parts)) return false;
         matrix.DefineAmplitude(s, lambdaIndex, parts[0], parts[1]);
     }
-    return true;
+    return ktIsEndOfLine(line);
 }
 
 bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
     int nLambdas = 0, nPorts = 0, nSpectra = 0;
-    if (block.scanline("%d %d %d", &nLambdas, &nPorts, &nSpectra) != 3) return false;
+    if (!ktReadPlainValues(block, nLambdas, nPorts, nSpectra)) return false;
     const bool fitsTheText =
         long{nLambdas} * std::max(nSpectra, 1) <= block.getLen() && nSpectra <= long{block.getLen()};
     if (!fitsTheText || !matrix.Alloc(nLambdas, nPorts, nSpectra)) return false;
@@ -283,6 +283,7 @@ bool SmatSpectrum::EqualsTo(const KTObject& other) const {
 bool SmatSpectrum::ReadTB(TextBlock& block) {
     block.StartRead(kSignature, false);
     if (error) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     SmatSpectrum read;
     read.extrapolate = extrapolate;
     if (!ReadBody(block, read)) {

@@ -87,7 +87,7 @@ bool TdtwGainFitSettings::WriteTB(TextBlock& block) const {
 
 bool TdtwGainFitSettings::ReadTB(TextBlock& block, ktNameSpace* scope) {
     if (!block.CheckStartRead(kSignature)) return false;
-    if (!ForAllLines([&](const auto& line) { return line.Parse(block.gets(), *this, scope); }))
+    if (!ForAllLines([&](const auto& line) { return line.Read(block, *this, scope); }))
         return ktRefuseLine("Invalid %s parameter in line\n: %s\n", kSignature.type, block.getLastLine());
     block.EndRead();
     return ValidateAsRead();

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/errors/kterror.h"
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/gain/binaryitems.h"
 #include "wx/tdtw/gain/lorentzmodeldbase.h"
@@ -198,9 +198,8 @@ bool TdtwLorentzModel::WriteTB(TextBlock& block) const {
 
 bool TdtwLorentzModel::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
-    KTString line = block.gets();
     int polarisation = 0;
-    if (!ktRecordField::Take(matName_, line) || !ktRecordField::Take(polarisation, line))
+    if (!ktReadPlainValues(block, matName_, polarisation))
         return ktRefuseLine("Invalid %s parameters in line\n: %s\n", kSignature.type, block.getLastLine());
     TextBlock settings;
     return SetPolarisation(polarisation) && settings.LoadBlock(block) && settings_.ReadTB(settings, GetNameSpace());

@@ -5,6 +5,7 @@
 
 #include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
+#include "common/files/blocklines.h"
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
 #include "common/records/recordline.h"
@@ -125,8 +126,9 @@ bool GratingDef::WriteTB(TextBlock& block, const char* name) const {
 }
 
 bool GratingDef::ReadTB(TextBlock& block) {
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     const bool read = block.CheckStartRead(kSignature, false) && ReadLines(block);
-    unreadText_ = read ? "" : block.Text();
+    unreadText_ = read ? "" : ktUnindented(block);
     if (read && type == kUserFile) LoadUserFileOrWarn();
     return read;
 }

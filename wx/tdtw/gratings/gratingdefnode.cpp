@@ -40,8 +40,9 @@ void GratingDefNode::OnAncestryChanged() {
 
 bool GratingDefNode::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
-    if (!kRwgName.Read(block, *this)) rwgName = "";
-    if (!kSwgName.Read(block, *this)) swgName = "";
+    if (!ktReadQuotedLine(block, rwgName, getClassName(), kRwgName.Comment()) ||
+        !ktReadQuotedLine(block, swgName, getClassName(), kSwgName.Comment()))
+        return false;
     TextBlock setBlock;
     return setBlock.LoadBlock(block) ? gratingSet.ReadTB(setBlock) : RefuseShortBlock(block);
 }

@@ -57,6 +57,7 @@ GratingDef* GratingSet::GetProfile(int index) {
 bool GratingSet::ReadTB(TextBlock& block) {
     block.StartRead(kSignature, false);
     if (error) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     if (!kOrder.Read(block, *this) || !kPeriod.Read(block, *this) || !ReadFunctions(block, *this) ||
         !kSamePeriod.Read(block, *this))
         return RefuseShortBlock(block);

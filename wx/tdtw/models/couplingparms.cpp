@@ -2,7 +2,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/commands/valuelimits.h"
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/models/modelblocks.h"
 
@@ -94,14 +94,15 @@ bool CouplingParms::WriteTB(TextBlock& block) const {
 
 bool CouplingParms::ReadTB(TextBlock& block, ktNameSpace* newNameSpace) {
     if (!block.CheckStartRead(kSignature, false)) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     nameSpace = newNameSpace;
     return ReadLines(block) || RefuseShortBlock(block);
 }
 
 bool CouplingParms::ReadLines(TextBlock& block) {
     int numModes = 1;
-    const bool hasOrder = block.VersionAtLeast(1, 1) ? block.scanline("%d %d", &gOrder, &numModes) == 2
-                                                     : block.scanline("%d", &gOrder) == 1;
+    const bool hasOrder =
+        block.VersionAtLeast(1, 1) ? ktReadPlainValues(block, gOrder, numModes) : ktReadPlainValues(block, gOrder);
     if (!hasOrder || numModes < 1 || numModes > kMaxModes) return false;
     if (!kPeriod.Read(block, *this) || !kPhase.Read(block, *this)) return false;
 

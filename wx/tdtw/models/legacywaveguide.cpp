@@ -4,6 +4,7 @@
 #include <map>
 
 #include "common/files/textblock.h"
+#include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
 #include "wx/wglib/guides/rwguide.h"
@@ -152,6 +153,7 @@ void AppendSlice(RWGuide& guide, const OldSlice& old, const std::map<KTString, w
 bool ReadLegacyRWGuideBlock(RWGuide& guide, TextBlock& block, KTString& matFile) {
     guide.Clear();
     if (!block.CheckStartReadUpTo(kSignature)) return false;
+    const ktOlderRecord age(true);
     ReadDatabaseLine(block.NextLine(), guide, matFile);
     if (block.VersionAtLeast(1, 1) &&
         !(ReadLegacyBoundary(guide.topbc, block.NextLine()) && ReadLegacyBoundary(guide.botbc, block.NextLine())))

@@ -4,7 +4,7 @@
 #include <array>
 #include <functional>
 
-#include "common/records/recordline.h"
+#include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
 #include "ktnr/functions/numberrow.h"
@@ -34,7 +34,7 @@ bool RisesOrFalls(const std::vector<double>& grid) {
 }
 
 bool ReadCounts(TextBlock& block, int& biasType, int& numLambda, int& numBias) {
-    if (block.scanline("%d %d %d", &biasType, &numLambda, &numBias) != 3 || numLambda < 0 || numBias < 0 ||
+    if (!ktReadPlainValues(block, biasType, numLambda, numBias) || numLambda < 0 || numBias < 0 ||
         (biasType != SMFuncData::kVoltage && biasType != SMFuncData::kCurrent)) {
         error.set("Invalid parameters in line:\n%s\n", block.getLastLine());
         return false;

@@ -91,16 +91,27 @@ void WriteLine(TextBlock& block, const auto& items) {
     block.WriteLine(ItemsText(items));
 }
 
+/// The readers report a fault and go on, so that the user learns of all at once. Whoever owns the record asks at the
+/// end whether there was any: a guide with a lost line is another guide.
+class FaultWatch {
+public:
+    bool SeesAny() const { return GetSyntaxErrCount() != before_; }
+
+private:
+    int before_ = GetSyntaxErrCount();
+};
+
 /// Whether a line of the block's own comes next, and not a nested block or the end.
 bool HasOwnLine(const TextBlock& block);
 /// Empty when there is none.
 KTString NextOwnLine(const TextBlock& block);
 void ReportBadLine(const TextBlock& block, const KTString& line);
 
-/// Gives the next line to `take`, and reports it when that answers false.
+/// Gives the next line to `take`, which removes what it reads, and reports it when that answers false or leaves more
+/// than a comment.
 void ReadLineWith(const TextBlock& block, auto take) {
     const KTString line = NextOwnLine(block);
-    if (KTString rest = line; !take(rest)) ReportBadLine(block, line);
+    if (KTString rest = line; !take(rest) || !ktIsEndOfLine(rest)) ReportBadLine(block, line);
 }
 
 void ReadLine(const TextBlock& block, const auto& items, ktNameSpace* ns) {

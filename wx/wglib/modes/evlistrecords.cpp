@@ -88,6 +88,7 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
                             kOptionsSignature.minor);
     }
     if (!source.CheckStartRead(kOptionsSignature, false) || error) return false;
+    const ktOlderRecord age(!source.IsVersion(kOptionsSignature));
 
     int unused = 0;
     KTString solverName;

@@ -36,8 +36,10 @@ bool wgSlabWGNode::ReadTB(TextBlock& block) {
     if (!block.IsVersion(kSignature.major, 0, kSignature.minor)) {
         return ktRefuseLine("wgSlabWGNode version (%d,%d) not supported\n", block.getMajorVer(), block.getMinorVer());
     }
+    const ktOlderRecord age(!block.IsVersion(kSignature));
     ClearNodes();
 
+    const wgRecord::FaultWatch faults;
     // The slab's own record has the temperature too; where they differ, the node's counts.
     std::optional<ktParameter<double>> temperature;
     if (block.VersionAtLeast(1, 1)) {
@@ -49,7 +51,7 @@ bool wgSlabWGNode::ReadTB(TextBlock& block) {
         });
     }
     TextBlock slabBlock;
-    if (!slabBlock.LoadBlock(block) || !slab_->ReadTB(slabBlock)) return false;
+    if (!slabBlock.LoadBlock(block) || !slab_->ReadTB(slabBlock) || faults.SeesAny()) return false;
     if (temperature) slab_->temp = *temperature;
     CreateChildNodes(block);
     return true;

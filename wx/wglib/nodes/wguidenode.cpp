@@ -8,6 +8,7 @@
 #include "wx/wglib/guides/rwggenerator.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/guides/wgclipboard.h"
+#include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/modes/wgevlist.h"
 #include "wx/wglib/nodes/materialfile.h"
 #include "wx/wglib/shapes/mwguide.h"
@@ -64,9 +65,10 @@ bool WGuideNode::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(signature_)) return false;
     ClearNodes();
 
+    const wgRecord::FaultWatch faults;
     TextBlock guideBlock, optionsBlock;
     if (!guideBlock.LoadBlock(block) || !guide_->ReadTB(guideBlock, &matFile)) return false;
-    if (!optionsBlock.LoadBlock(block) || !guide_->evlist->ReadParmsTB(optionsBlock)) return false;
+    if (!optionsBlock.LoadBlock(block) || !guide_->evlist->ReadParmsTB(optionsBlock) || faults.SeesAny()) return false;
     CreateChildNodes(block);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "common/commands/valuelimits.h"
 #include "common/geometry/polygonshapes.h"
@@ -69,11 +70,12 @@ void ForEachNumber(const KTShape& shape, auto visit) {
     }
 }
 
-std::unique_ptr<MWGShape> ShapeOfOutlineText(const KTString& line, ktNameSpace* ns) {
-    if (std::string_view rest = line; TakeWord(rest) == MWGHoleyFibre::kKeyword)
+std::unique_ptr<MWGShape> TakeOutline(KTString& line, ktNameSpace* ns) {
+    const KTString text = std::exchange(line, "");
+    if (std::string_view rest = text; TakeWord(rest) == MWGHoleyFibre::kKeyword)
         return std::make_unique<MWGHoleyFibre>();
     auto shape = std::make_unique<MWGSimpleShape>();
-    shape->outline.SetShape(ns, line);
+    shape->outline.SetShape(ns, text);
     const KTShape* outline = shape->outline.GetShape();
     return outline && outline->type != KTShape::kRegularPolygon ? std::move(shape) : nullptr;
 }
@@ -180,7 +182,7 @@ void MWGShape::SetRixProfile(std::shared_ptr<RixProfile> newProfile, bool heldBy
 std::unique_ptr<MWGShape> MWGShape::FromTB(TextBlock& block, ktNameSpace* ns) {
     if (!block.CheckStartRead(kSignature)) return nullptr;
     std::unique_ptr<MWGShape> shape;
-    wgRecord::ReadLineWith(block, [&](KTString& line) { return (shape = ShapeOfOutlineText(line, ns)) != nullptr; });
+    wgRecord::ReadLineWith(block, [&](KTString& line) { return (shape = TakeOutline(line, ns)) != nullptr; });
     if (!shape) return nullptr;
 
     shape->SetNameSpace(ns);

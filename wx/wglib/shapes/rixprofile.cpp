@@ -50,14 +50,16 @@ void AllocVacuum(RixProfile& profile) {
     std::ranges::fill(profile.alphaCM, 0.0);
 }
 
-bool TakeRow(RixProfile& profile, int j, std::string_view line) {
+bool TakeRow(RixProfile& profile, int j, KTString& line) {
+    std::string_view rest = line;
     for (int i = 1; i <= profile.nx; ++i) {
-        const std::optional<double> n = TakeNumber(line);
-        const std::optional<double> alpha = TakeNumber(line);
+        const std::optional<double> n = TakeNumber(rest);
+        const std::optional<double> alpha = TakeNumber(rest);
         if (!n || !alpha) return false;
         profile.nr[i][j] = *n;
         profile.alphaCM[i][j] = *alpha;
     }
+    line = KTString(rest);
     return true;
 }
 
@@ -103,7 +105,7 @@ bool RixProfile::ReadTB(TextBlock& block) {
     AllocVacuum(read);
     for (int j = 1; j <= read.ny; ++j) {
         const bool isMissing = !wgRecord::HasOwnLine(block);
-        wgRecord::ReadLineWith(block, [&](const KTString& line) { return TakeRow(read, j, line); });
+        wgRecord::ReadLineWith(block, [&](KTString& line) { return TakeRow(read, j, line); });
         if (isMissing) break;
     }
     block.EndRead();

@@ -1,6 +1,7 @@
 #include "common/files/textblock.h"
 
 #include "common/errors/kterror.h"
+#include "common/files/blocklines.h"
 #include "common/text/ascii.h"
 #include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
@@ -29,12 +30,6 @@ bool StartsWithWord(std::string_view text, std::string_view lowerCaseWord) {
     for (std::size_t i = 0; i < lowerCaseWord.size(); ++i)
         if (ToAsciiLower(text[i]) != lowerCaseWord[i]) return false;
     return text.size() == lowerCaseWord.size() || IsAsciiSpace(text[lowerCaseWord.size()]);
-}
-
-/// 1 for a line that opens a block, -1 for one that closes a block, else 0.
-int NestingStep(std::string_view line) {
-    line = WithoutLeadingSpace(line);
-    return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
 }
 
 /// Has a buffer deliver every line, and then skip comments again if it did before.
@@ -70,6 +65,26 @@ KTString HeaderForMessage(std::string_view text) {
 
 }  // namespace
 
+int ktNestingStep(std::string_view line) {
+    line = WithoutLeadingSpace(line);
+    return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
+}
+
+std::string ktUnindented(const TextBlock& block) {
+    const std::string_view text = block.Text();
+    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
+    const std::size_t indent = endLine.find_first_not_of(' ');
+
+    std::string result;
+    for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find('\n', start), text.size());
+        std::string_view line = text.substr(start, end - start);
+        line.remove_prefix(std::min({indent, line.find_first_not_of(' '), line.size()}));
+        result.append(line).push_back('\n');
+    }
+    return result;
+}
+
 TextBlock::TextBlock(const TextBlock& other)
     : FBuff(other), header_(other.header_), bodyPosn_(other.bodyPosn_), bodyEndPosn_(other.bodyEndPosn_) {}
 
@@ -97,7 +112,7 @@ std::optional<std::size_t> TextBlock::FindEndLine(const FBuff& source) {
     for (std::string_view rest = text.substr(source.getPosn()); !rest.empty();) {
         const std::string_view line = FirstLine(rest);
         rest.remove_prefix(line.size());
-        const int step = NestingStep(line);
+        const int step = ktNestingStep(line);
         if (step > 0) openBodies.push_back(rest.data());
         if (step >= 0) continue;
         if (openBodies.size() == 1) return line.data() - text.data();
@@ -110,7 +125,7 @@ std::optional<std::size_t> TextBlock::FindEndLine(const FBuff& source) {
 bool TextBlock::LoadBlock(FBuff& source) {
     const CommentSkippingOff everyLine(source);
     const std::size_t start = source.getPosn();
-    if (NestingStep(TextView(source.gets())) != 1) return false;
+    if (ktNestingStep(TextView(source.gets())) != 1) return false;
 
     const std::size_t body = source.getPosn();
     const std::optional<std::size_t> endLine = FindEndLine(source);

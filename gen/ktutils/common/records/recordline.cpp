@@ -1,11 +1,47 @@
 #include "common/records/recordline.h"
 
 #include <cstdarg>
+#include <utility>
 
 #include "common/errors/kterror.h"
+#include "common/files/blocklines.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
+
+KTString ktNextRecordLine(const FBuff& in) {
+    const char* line = in.gets();
+    return ktNestingStep(TextView(line)) == 0 ? line : "";
+}
+
+bool ktOlderRecord::isBeingRead_ = false;
+
+ktOlderRecord::ktOlderRecord(bool isOlder) : outer_(std::exchange(isBeingRead_, isOlder)) {}
+
+ktOlderRecord::~ktOlderRecord() {
+    isBeingRead_ = outer_;
+}
+
+bool ktIsEndOfLine(std::string_view rest) {
+    // Lines made by hand may end in plain words without the "//".
+    constexpr std::string_view kValueStarts = "0123456789+-.\"([{";
+    rest = Trimmed(rest);
+    return rest.empty() || kValueStarts.find(rest.front()) == kValueStarts.npos || ktOlderRecord::IsBeingRead();
+}
+
+bool ktReadQuotedLine(const FBuff& in, KTString& text, const char* subject, const char* name) {
+    const KTString line = ktNextRecordLine(in);
+    std::string_view rest = Trimmed(line);
+    const bool isQuoted = rest.starts_with('"');
+    if (isQuoted) rest.remove_prefix(1);
+    // Some writers leave quotes inside as they are; the comment then shows where the text ends.
+    const std::size_t comment = rest.rfind((" // " + KTString(Trimmed(name))).View());
+    const std::size_t closing = comment == rest.npos ? rest.find('"') : rest.rfind('"', comment);
+    const bool isWhole = isQuoted && closing != rest.npos && ktIsEndOfLine(rest.substr(closing + 1));
+    text = isQuoted ? rest.substr(0, closing) : "";
+    return isWhole || ktOlderRecord::IsBeingRead() ||
+           ktRefuseLine("Invalid %s parameters: %s   required format: %s\n", subject, in.getLastLine(), name);
+}
 
 bool ktRefuseLine(const char* format, ...) {
     va_list arguments;

@@ -37,6 +37,29 @@ struct Formatted {
     const char* format;
 };
 
+/// The next line of a record; empty, and thus without the fields of any line, when a nested block or the record's end
+/// comes in its place.
+KTString ktNextRecordLine(const FBuff& in);
+/// While it lives, records are read that are of an older version, or that are not. A line of theirs may go on behind
+/// its fields, with values that nobody reads any more. In any other record it is damaged, or that of a list.
+class ktOlderRecord {
+public:
+    explicit ktOlderRecord(bool isOlder);
+    ~ktOlderRecord();
+    ktOlderRecord(const ktOlderRecord&) = delete;
+    ktOlderRecord& operator=(const ktOlderRecord&) = delete;
+
+    static bool IsBeingRead() { return isBeingRead_; }
+
+private:
+    static bool isBeingRead_;
+    bool outer_;
+};
+/// False for the rest of a line that goes on with another value, and should not.
+bool ktIsEndOfLine(std::string_view rest);
+/// Reads a line that is one text in double quotes. In an older record it may lack them, and the text is empty; else it
+/// is reported as ktRecordLine::Read does.
+bool ktReadQuotedLine(const FBuff& in, KTString& text, const char* subject, const char* name);
 /// Reports a bad line with SyntaxErr and answers false, for `return kLine.Read(in, *this) || ktRefuseLine(...)`.
 [[gnu::format(printf, 1, 2)]] bool ktRefuseLine(const char* format, ...);
 
@@ -121,25 +144,25 @@ public:
         return true;
     }
 
-    /// Reads the next line. One that lacks a field changes nothing and is not reported; it is `in.getLastLine()`.
-    bool Read(const FBuff& in, auto& object) const {
-        return Parse(in.gets(), object, ktRecordField::NameSpaceOf(object));
+    /// Reads the next line. One with too few fields, or too many, changes nothing and is not reported; it is
+    /// `in.getLastLine()`.
+    bool Read(const FBuff& in, auto& object) const { return Read(in, object, ktRecordField::NameSpaceOf(object)); }
+    bool Read(const FBuff& in, auto& object, ktNameSpace* nameSpace) const {
+        return ParseWhole(ktNextRecordLine(in), object, nameSpace);
     }
     /// The same, but a bad line is reported as "Invalid <subject> parameters: <line>   required format: <comment>".
     bool Read(const FBuff& in, auto& object, const char* subject) const {
         return Read(in, object) || ktRefuseLine("Invalid %s parameters: %s   required format: %s\n", subject,
                                                 in.getLastLine(), KTString(Trimmed(comment_)).Chars());
     }
+    /// The same for a line that was read already.
+    bool ParseWhole(KTString line, auto& object, ktNameSpace* nameSpace) const {
+        return Parse(line, object, nameSpace, ktIsEndOfLine);
+    }
     /// Takes all fields from the front of the text, or none.
     bool Parse(KTString line, auto& object, ktNameSpace* nameSpace) const {
-        auto members = std::apply([&](auto&... each) { return std::tie(std::invoke(each.field, object)...); }, fields_);
-        auto values = std::apply([](auto&... each) { return std::tuple(std::decay_t<decltype(each)>{}...); }, members);
-        const auto take = [&](auto&... value) { return (ktRecordField::Take(value, line, nameSpace) && ...); };
-        if (!std::apply(take, values)) return false;
-        members = std::move(values);
-        return true;
+        return Parse(line, object, nameSpace, [](std::string_view) { return true; });
     }
-
     /// Expressions are made anew in `nameSpace`.
     template <class Object>
     void Copy(Object& to, const Object& from, ktNameSpace* nameSpace) const {
@@ -171,6 +194,15 @@ public:
     }
 
 private:
+    bool Parse(KTString& line, auto& object, ktNameSpace* nameSpace, auto acceptsRest) const {
+        auto members = std::apply([&](auto&... each) { return std::tie(std::invoke(each.field, object)...); }, fields_);
+        auto values = std::apply([](auto&... each) { return std::tuple(std::decay_t<decltype(each)>{}...); }, members);
+        const auto take = [&](auto&... value) { return (ktRecordField::Take(value, line, nameSpace) && ...); };
+        if (!std::apply(take, values) || !acceptsRest(line)) return false;
+        members = std::move(values);
+        return true;
+    }
+
     void ForEach(auto visit) const {
         std::apply([&](const auto&... each) { (visit(each), ...); }, fields_);
     }

@@ -9,6 +9,7 @@
 #include "common/files/ktfiles.h"
 #include "common/files/textblock.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
 #include "common/text/tokenizer.h"
@@ -230,12 +231,13 @@ bool UserDefFunction::WriteTB(TextBlock& block) const {
 bool UserDefFunction::ReadTB(TextBlock& block) {
     UnPrepare();
     if (!block.CheckStartRead({kSignature.type, kSignature.major, -1})) return false;
+    const ktOlderRecord age(!block.IsVersion(kSignature));
 
     int count = 0;
     int xFlag = 0;
     int yFlag = 0;
-    const bool hasHeader = block.scanline("%d%d%d%d", &funcType, &count, &xFlag, &yFlag) == 4 &&
-                           block.scanline("%lf%lf%lf%lf", &xMin, &xMax, &yMin, &yMax) == 4;
+    const bool hasHeader =
+        ktReadPlainValues(block, funcType, count, xFlag, yFlag) && ktReadPlainValues(block, xMin, xMax, yMin, yMax);
     xLimitsOn = xFlag == 1;
     yLimitsOn = yFlag == 1;
     const bool isPolynomial = funcType == kFunctionPolynomial;
@@ -255,7 +257,7 @@ bool UserDefFunction::ReadTB(TextBlock& block) {
 bool UserDefFunction::ReadCoefficients(TextBlock& block, int count) {
     if (count < 1) return false;
     polydegree = count - 1;
-    return std::ranges::all_of(std::span(coef, count), [&](double& c) { return block.scanline("%lf", &c) == 1; });
+    return std::ranges::all_of(std::span(coef, count), [&](double& c) { return ktReadPlainValues(block, c); });
 }
 
 bool UserDefFunction::ReadPoints(TextBlock& block, int count) {
@@ -264,7 +266,7 @@ bool UserDefFunction::ReadPoints(TextBlock& block, int count) {
     while (xData.size() < count) {
         double x = 0;
         double y = 0;
-        if (block.scanline("%lf%lf", &x, &y) != 2) return false;
+        if (!ktReadPlainValues(block, x, y)) return false;
         xData.append(x);
         yData.append(y);
     }
