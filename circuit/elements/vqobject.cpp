@@ -7,6 +7,7 @@
 #include "common/commands/visitvalue.h"
 #include "common/records/recordline.h"
 #include "common/text/ascii.h"
+#include "editor/document/layercheck.h"
 #include "wx/tdtw/calculator/tdevents.h"
 
 namespace {
@@ -137,10 +138,7 @@ void VqObject::PublishName(const char* ofWhat) {
 
 void VqObject::PublishLayerCommands(const char* ofWhat) {
     const auto setLayer = [this](int index) {
-        const ktDevice* circuit = GetDevice();
-        if (circuit && circuit->AcceptsObjectLayer(*this, index) &&
-            circuit->GetObjectLayer(index)->IsKindOf("ktPICSymbolLayer"))
-            SetObjectLayer(circuit->GetObjectLayer(index));
+        if (ktCheckObjectLayer(*GetDevice(), *this, index)) SetObjectLayer(GetDevice()->GetObjectLayer(index));
     };
     PublishCommand("getobjectlayerindex", &VqObject::GetObjectLayerIndex,
                    KTString("(): get the index of the object layer of the ") + ofWhat);

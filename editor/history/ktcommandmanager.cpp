@@ -187,6 +187,11 @@ void ktCommandManager::EndBatch() {
     OrderRemovals(texts);
     KTString joined = "";
     for (const KTString& text : texts) joined += ktScriptLine(text);
+    // Objects that are tied together move in any order, since constraints see them only when all have arrived.
+    const ktDevice& document = *owner_.GetDevice();
+    const bool moves = ktSplitStatements(joined).size() > 1 && !Removal::Parse(texts.front());
+    if (moves && !document.GetConstraints().empty())
+        joined = ktInChangeBracket(owner_.GetDevicePath(&document), joined);
     Execute(joined);
 }
 

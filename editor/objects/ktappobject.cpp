@@ -5,7 +5,9 @@
 #include "common/commands/callchecks.h"
 #include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
+#include "editor/constraints/ktheldchange.h"
 #include "editor/document/ktdevice.h"
+#include "editor/history/trial.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
@@ -16,8 +18,16 @@ KT_IMPLEMENT_CLASS_NO_FACTORY(ktAppObject, KTObject)
 
 namespace {
 
+struct OpenBatch {
+    ktAppObject* object;
+    std::unique_ptr<ktHeldChange> held;
+};
+
 /// An entry for every open StartChange, the newest last.
-std::vector<ktAppObject*> openBatches;
+std::vector<OpenBatch> openBatches;
+
+/// Why the batch that ended last has not moved its object; empty when there is no reason to complain.
+KTString hold = "";
 
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.
 std::size_t numChanges = 0;
@@ -27,6 +37,10 @@ void ReportRejection(const ktAppObject& object) {
     if (object.WasChangeRejected())
         error.set("The changes to the geometry of the %s could not be made because they would have left it invalid.\n",
                   object.GetTypeName());
+}
+
+void ReportHold() {
+    if (!hold.Empty()) error.set("%s\n", hold.Chars());
 }
 
 template <class T>
@@ -47,7 +61,7 @@ ktAppObject::ktAppObject() {
 
 ktAppObject::~ktAppObject() {
     eventNode_.RemoveAllSources();
-    if (batchDepth_ > 0) std::erase(openBatches, this);
+    if (batchDepth_ > 0) std::erase_if(openBatches, [this](const OpenBatch& each) { return each.object == this; });
 }
 
 // Tree and names
@@ -169,8 +183,9 @@ void ktAppObject::NotifyAfterRemoval() {
 }
 
 void ktAppObject::StartChange() {
-    openBatches.push_back(this);
-    if (++batchDepth_ > 1) return;
+    const bool isFirst = ++batchDepth_ == 1;
+    openBatches.emplace_back(this, isFirst ? ktHeldChange::Begin(*this) : nullptr);
+    if (!isFirst) return;
     rejected_ = false;
     // What is invalid already can only get better, if need be in several steps.
     if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot(false);
@@ -180,13 +195,18 @@ void ktAppObject::StartChange() {
 
 void ktAppObject::FinishChange() {
     if (batchDepth_ == 0) return;
-    openBatches.erase(std::next(std::find(openBatches.rbegin(), openBatches.rend(), this)).base());
+    const auto newest = std::ranges::find(openBatches.rbegin(), openBatches.rend(), this, &OpenBatch::object);
+    const std::unique_ptr<ktHeldChange> held = std::move(newest->held);
+    openBatches.erase(std::next(newest).base());
+    hold = "";
     if (--batchDepth_ > 0) return;
     const std::unique_ptr<ktPlacementSnapshot> before = std::move(batchSnapshot_);
     rejected_ = before && !IsGeometryValid();
     if (rejected_) RestorePlacementSnapshot(*before, false);
+    if (held) held->NoteWish();
     NotifyPropChanged(true);
     NotifyChanged(true);
+    if (held && !error) hold = held->TakeBackIfHeld();
 }
 
 std::size_t ktAppObject::GetNumOpenBatches() {
@@ -194,7 +214,7 @@ std::size_t ktAppObject::GetNumOpenBatches() {
 }
 
 void ktAppObject::CloseBatches(std::size_t count) {
-    while (openBatches.size() > count) openBatches.back()->FinishChange();
+    while (openBatches.size() > count) openBatches.back().object->FinishChange();
 }
 
 void ktAppObject::HoldGeometry() {
@@ -224,6 +244,7 @@ void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char*
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
     if (canBeRejected) ReportRejection(*this);
+    ReportHold();
 }
 
 void ktAppObject::OnEvent(ktEvent& event, int) {
@@ -370,6 +391,11 @@ void ktAppObject::OnPublish() {
         if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
         FinishChange();
         ReportRejection(*this);
+        // A script may rely on such a batch, but a sheet stays open.
+        if (ktIsTrialGoingOn())
+            ReportHold();
+        else if (!hold.Empty())
+            wlprintf("%s\n", hold.Chars());
     };
     PublishFunction("finishchange", finish, "(): finish a batch of changes");
     PublishEdit("setsize", &ktAppObject::SetSize2D, "( sizez, sizex ): set the size of the object");
@@ -386,13 +412,15 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
         if (!ktCheckCount(call, numArguments)) return result;
         const bool canBeRejected = ChecksGeometry();  // as in SetParam
         rejected_ = false;
+        hold = "";
         if (inBatch) StartChange();
         const std::size_t changesBefore = numChanges;
         function->Invoke(result, call);
         if (inBatch) FinishChange();
         if (canBeRejected) ReportRejection(*this);
+        ReportHold();
         if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
-            ktRefuseCall("nothing to do for these arguments");
+            ktRefuseCall(ktFormat("the %s has nothing that this could change", GetTypeName()));
         return result;
     };
     PublishFunction(name, run, description);

@@ -48,6 +48,47 @@ TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(5, 1));
 }
 
+TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
+    Edit("@.objects[2].positionz=w+3; @.addlockconstraint(2,1); @.addcartesianconstraint(1,0,3,5,1,5)");
+    const std::string before = Record();
+    for (const auto& [vain, reason] : {std::pair("@.objects[2].setposition(9,9)",
+                                                 "Object 2 (shape) stays at (5, 1): it is held by constraint 1 (Lock)"),
+                                       {"@.objects[2].positionz=9", "constraint 1 (Lock)"},
+                                       {"@.objects[2].setposangle(9,1,0)", "constraint 1 (Lock)"},
+                                       {"@.objects[3].positionz=2", "constraint 2 (Cartesian)"}}) {
+        EXPECT_THAT(TryEdit(vain), testing::HasSubstr(reason)) << vain;
+        EXPECT_EQ(Record(), before) << vain;
+    }
+
+    // Where it is already, or where it is free to go
+    Edit("@.objects[2].setposition(5,1)");
+    Edit("@.objects[3].setposition(2,7)");
+    EXPECT_EQ(Object(3).GetPosition(), ktPlanPoint(9, 7));
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+}
+
+TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
+    Edit("@.addcartesianconstraint(1,1,1,5,2,5)");
+    const std::string before = Record();
+    History().BeginBatch();
+    Edit("@.objects[1].setposition(10,20)");
+    Edit("@.objects[2].setposition(15,21)");
+    History().EndBatch();
+    EXPECT_EQ(TakeError(), "");
+    const std::string after = Record();
+    EXPECT_EQ(Object(1).GetPosition(), ktPlanPoint(10, 20));
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+    History().Redo();
+    EXPECT_EQ(Record(), after);
+
+    // A script that has a batch of its own goes on, and the warnings tell what has come of it.
+    Edit("@.objects[1].startchange(); @.objects[1].setposition(1,1); @.objects[1].finishchange()");
+    EXPECT_EQ(Record(), after);
+    EXPECT_THAT(lines.warnings, testing::HasSubstr("held by constraint 1 (Cartesian)"));
+}
+
 TEST_F(Constraints, AContradictionIsTakenBack) {
     Edit("@.objects[1].positionx=w-2; @.addlockconstraint(1,1); @.addlockconstraint(1,9); @.addlockconstraint(2,5)");
     const std::string before = Record();

@@ -4,9 +4,11 @@
 
 class VqContact;
 class VqElement;
+class VqWGSection;
 
 /// False, with the reason in `error`, unless all lie between 0 and 1.
 bool CheckShares(const VqElement& element, std::initializer_list<double> shares);
 
 /// Names in the warnings window what has been set and does nothing in a run.
 void WarnOfIdleSettings(const VqContact& contact);
+void WarnOfIdleSettings(const VqWGSection& section);

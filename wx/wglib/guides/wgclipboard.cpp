@@ -60,7 +60,11 @@ std::vector<int> wgArgsToIndexList(const KTCommandArgList& call) {
 
 std::optional<std::vector<int>> wgArgsToPositions(const KTCommandArgList& call, int count, const char* message) {
     std::vector<int> positions = wgArgsToIndexList(call);
-    if (!error && (positions.empty() || positions.front() < 1 || positions.back() > count)) error.set("%s", message);
     if (error) return std::nullopt;
+    if (positions.empty() || positions.front() < 1 || positions.back() > count) {
+        const int culprit = positions.empty() ? 0 : positions.front() < 1 ? positions.front() : positions.back();
+        error.set("%s: %d is not from 1 to %d\n", message, culprit, count);
+        return std::nullopt;
+    }
     return positions;
 }
