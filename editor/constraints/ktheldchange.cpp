@@ -1,6 +1,7 @@
 #include "editor/constraints/ktheldchange.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"

@@ -279,7 +279,7 @@ void ktDevice::CopyObjectsCommand(KTCommandArgList& call) {
     ktGetClipboard().SetContent(before);
     KTString names = "";
     for (const ktAppPlacedObject* object : *objects)
-        names += ktFormat("%s%s \"%s\"", names.Empty() ? "" : ", ", object->GetTypeName(), object->GetName().Chars());
+        names += ktFormat("%sobject %d (%s)", names.Empty() ? "" : ", ", GetObjectIndex(object), object->GetTypeName());
     ktRefuseCall(names + " can only be copied together with what it is connected to");
 }
 

@@ -161,7 +161,7 @@ ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCo
     if (error) return nullptr;
 
     std::unique_ptr<FsShape> shape = command.make(settings);
-    if (!shape) return ktRefuseCall(DescribeSettings(command, settings) + " make no valid shape"), nullptr;
+    if (!shape) return ktRefuseCall("the geometry is invalid with " + DescribeSettings(command, settings)), nullptr;
     if (!ktCheckObjectLayer(structure, *shape, layer)) return nullptr;
     shape->SetParent(&structure);
     shape->SetObjectLayerIndex(layer);

@@ -1,4 +1,6 @@
 #include "editor/constraints/ktconstraintmanager.h"
+#include "editor/history/trial.h"
+#include "editor/objects/diffscript.h"
 #include "layoutfixture.h"
 
 namespace {
@@ -84,9 +86,14 @@ TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
     EXPECT_EQ(Record(), after);
 
     // A script that has a batch of its own goes on, and the warnings tell what has come of it.
-    Edit("@.objects[1].startchange(); @.objects[1].setposition(1,1); @.objects[1].finishchange()");
+    const KTString path = Object(1).GetPath();
+    const KTString batch = ktInChangeBracket(path, path + ".setposition(1,1)\n");
+    Edit(batch);
     EXPECT_EQ(Record(), after);
     EXPECT_THAT(lines.warnings, testing::HasSubstr("held by constraint 1 (Cartesian)"));
+    // A sheet, which sends the same, stays open.
+    EXPECT_FALSE(ktWouldRun(Object(1), batch));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("held by constraint 1 (Cartesian)"));
 }
 
 TEST_F(Constraints, AContradictionIsTakenBack) {
