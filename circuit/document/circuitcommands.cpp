@@ -88,6 +88,10 @@ void VqDevice::OnPublish() {
 
 bool VqDevice::PrepareNew(VqObject& object, int layer) {
     if (!ktCheckIndex("object layer", layer, GetObjectLayerList()->GetNumLayers())) return false;
+    if (const ktObjectLayer& chosen = *GetObjectLayer(layer); !chosen.IsKindOf("ktPICSymbolLayer")) {
+        ktRefuseCall(ktFormat("object layer %d (%s) is not for circuits", layer, chosen.GetTypeName()));
+        return false;
+    }
     object.SetParent(this);
     object.SetObjectLayer(GetObjectLayer(layer));
     return true;

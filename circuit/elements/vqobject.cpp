@@ -4,6 +4,7 @@
 
 #include "circuit/document/vqdevice.h"
 #include "circuit/document/vqnameregister.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/visitvalue.h"
 #include "common/records/recordline.h"
 #include "common/text/ascii.h"
@@ -138,7 +139,11 @@ void VqObject::PublishName(const char* ofWhat) {
 
 void VqObject::PublishLayerCommands(const char* ofWhat) {
     const auto setLayer = [this](int index) {
-        if (ktCheckObjectLayer(*GetDevice(), *this, index)) SetObjectLayer(GetDevice()->GetObjectLayer(index));
+        if (!ktCheckObjectLayer(GetDevice(), *this, index)) return;
+        ktObjectLayer* layer = GetDevice()->GetObjectLayer(index);
+        if (!layer->IsKindOf("ktPICSymbolLayer"))
+            return ktRefuseCall(ktFormat("object layer %d (%s) is not for circuits", index, layer->GetTypeName()));
+        SetObjectLayer(layer);
     };
     PublishCommand("getobjectlayerindex", &VqObject::GetObjectLayerIndex,
                    KTString("(): get the index of the object layer of the ") + ofWhat);

@@ -319,7 +319,7 @@ ktAppObject* ktDevice::AddTextCommand(int layer, double z, double x, double angl
         !ktCheckArgument("linewidth", lineWidth, ktNotNegative) ||
         !ktCheckArgument("font", font, {0, ktText::kLastFont}))
         return nullptr;
-    if (!ktCheckObjectLayer(*this, *label, layer)) return nullptr;
+    if (!ktCheckObjectLayer(this, *label, layer)) return nullptr;
     label->SetObjectLayerIndex(layer);
     label->SetPosition(z, x, angle);
     label->text = text;

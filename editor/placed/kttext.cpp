@@ -103,7 +103,7 @@ void ktText::OnPublish() {
     PublishCommand(
         "setobjectlayerindex",
         [this](int index) {
-            if (ktCheckObjectLayer(*GetDevice(), *this, index)) SetObjectLayerIndex(index);
+            if (ktCheckObjectLayer(GetDevice(), *this, index)) SetObjectLayerIndex(index);
         },
         "( index ): move the text to the specified mask layer");
 }

@@ -162,7 +162,7 @@ ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCo
 
     std::unique_ptr<FsShape> shape = command.make(settings);
     if (!shape) return ktRefuseCall("the geometry is invalid with " + DescribeSettings(command, settings)), nullptr;
-    if (!ktCheckObjectLayer(structure, *shape, layer)) return nullptr;
+    if (!ktCheckObjectLayer(&structure, *shape, layer)) return nullptr;
     shape->SetParent(&structure);
     shape->SetObjectLayerIndex(layer);
     shape->SetPosition(z, x, angle);

@@ -234,7 +234,7 @@ void FsShape::OnPublish() {
     PublishCommand("getobjectlayerindex", &FsShape::GetObjectLayerIndex,
                    "(): get the index of the object layer of the shape");
     const auto setLayer = [this](int index) {
-        if (ktCheckObjectLayer(*GetDevice(), *this, index)) SetObjectLayerIndex(index);
+        if (ktCheckObjectLayer(GetDevice(), *this, index)) SetObjectLayerIndex(index);
     };
     PublishCommand("setobjectlayerindex", setLayer, "( index ): set the index of the object layer of the shape");
     PublishFunction("prepareforuse", &FsShape::PrepareForUseCommand,
