@@ -8,7 +8,7 @@
 #include "common/geometry/calcdiagnostics.h"
 #include "ui/application/ktapp.h"
 #include "ui/charts/engine/vztypes.h"
-#include "ui/sheets/properties.h"
+#include "ui/sheets/limitedrow.h"
 #include "ui/sheets/propertysheet.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/engines/wgsolversettings.h"
@@ -40,7 +40,8 @@ void AddSolverRows(ktPropertyEditor& sheet) {
     for (int n = 0; n < kvzMapSchemeCount; ++n) schemes.emplace_back(vzGetMapScheme(n).name);
 
     sheet.AddSubheader("Mode solvers");
-    sheet.AddProp("errlim", "tolerance of the eigenvalue finders", settings.errlim, "", "%.3g");
+    sheet.AddProp(std::make_unique<ktLimitedRow<KTPropDouble>>(
+        ktPositive, "errlim", "tolerance of the eigenvalue finders", "", "%.3g", false, &settings.errlim));
     sheet.AddProp("homer_opt", "manual root finder", settings.homer_opt, "fast;stable", kByPosition);
     sheet.AddProp("evaltype", "eigenvalues shown as", settings.evaltype, "propagation constant;effective index",
                   kByPosition);

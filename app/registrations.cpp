@@ -4,6 +4,7 @@
 
 #include "app/editorproject.h"
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/materials/materbase.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/models/legacywaveguide.h"
@@ -134,11 +135,11 @@ void RegisterModels() {
 
 void PublishSolverSettings(KTObject& application) {
     const auto setDefaults = [] { WgSolverSettings.maxvmpcachesize = 0; };
-    application.PublishVar("errlim", WgSolverSettings.errlim, "tollerance in eigenvalue finders");
-    application.PublishVar("homer_opt", WgSolverSettings.homer_opt,
-                           "manual root finder type in WG-Solver: 0=fast , 1=stable");
-    application.PublishVar("evaltype", WgSolverSettings.evaltype,
-                           "display type for eigenvalues: 0=propagation const.,1=eff.idx.");
+    ktPublishInRange(application, "errlim", WgSolverSettings.errlim, ktPositive, "tollerance in eigenvalue finders");
+    ktPublishInRange(application, "homer_opt", WgSolverSettings.homer_opt, {0, 1},
+                     "manual root finder type in WG-Solver: 0=fast , 1=stable");
+    ktPublishInRange(application, "evaltype", WgSolverSettings.evaltype, {0, 1},
+                     "display type for eigenvalues: 0=propagation const.,1=eff.idx.");
     application.PublishFunction("setdefaults", setDefaults, "(): set defaults");
 }
 

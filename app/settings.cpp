@@ -6,6 +6,7 @@
 #include <wx/utils.h>
 
 #include <cstdlib>
+#include <vector>
 
 #include "app/standarderror.h"
 #include "common/errors/kterror.h"
@@ -54,6 +55,18 @@ void Take(const KTString& text, KTString& field) {
     field = text;
 }
 
+void ListGroup(wxConfigBase& config, const wxString& group, SettingsEntries& entries) {
+    const wxConfigPathChanger inGroup(&config, group + "/");
+    std::vector<wxString> subgroups;
+    wxString name;
+    long cookie = 0;
+    for (bool found = config.GetFirstEntry(name, cookie); found; found = config.GetNextEntry(name, cookie))
+        entries[group + "/" + name] = config.Read(name);
+    for (bool found = config.GetFirstGroup(name, cookie); found; found = config.GetNextGroup(name, cookie))
+        subgroups.push_back(name);
+    for (const wxString& subgroup : subgroups) ListGroup(config, group + "/" + subgroup, entries);
+}
+
 KTString UserConfigurationFolder() {
     const char* chosen = std::getenv("XDG_CONFIG_HOME");
     return chosen && *chosen ? sFullPath(chosen) : sJoinPath(FromWx(wxGetHomeDir()), ".config");
@@ -96,6 +109,12 @@ void RepairDefaultsBeforeWriting() {
     if (CircuitSettings.defaultLambda >= 0) return;
     CircuitSettings.defaultLambda = 0;
     TellStandardError("WARNING: defaultlambda has silly value. So have reset it to 0\n");
+}
+
+SettingsEntries ListSettings(wxConfigBase& config) {
+    SettingsEntries entries;
+    ListGroup(config, {}, entries);
+    return entries;
 }
 
 KTString MakeSettingsFolder() {

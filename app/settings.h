@@ -1,5 +1,9 @@
 #pragma once
 
+#include <wx/string.h>
+
+#include <map>
+
 #include "common/text/ktstring.h"
 #include "editor/options/circuitsettings.h"
 
@@ -14,6 +18,10 @@ void WriteDefaults(wxConfigBase& config);
 void CheckDefaultsAfterReading();
 /// Says on standard error what it had to change.
 void RepairDefaultsBeforeWriting();
+
+/// The entries of a configuration by their full names.
+using SettingsEntries = std::map<wxString, wxString>;
+SettingsEntries ListSettings(wxConfigBase& config);
 
 /// The user's folder of our settings, which is made when it is missing.
 KTString MakeSettingsFolder();

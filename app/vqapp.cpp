@@ -1,6 +1,8 @@
 #include "app/vqapp.h"
 
+#include <wx/fileconf.h>
 #include <wx/image.h>
+#include <wx/sstream.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -13,6 +15,7 @@
 #include "circuit/blocks/vqbbbitmaps.h"
 #include "circuit/blocks/vqbbdatabase.h"
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/calcdiagnostics.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktprocess.h"
@@ -195,6 +198,13 @@ void VqApp::ReadSettings() {
     config.SetPath("/");
     vzInitialise(config, kChartsGroup, settingsFolder_, &error);
     KeepError();
+
+    settingsRead_ = ListSettings(config);
+    wxStringInputStream empty({});
+    wxFileConfig own(empty);
+    own.SetExpandEnvVars(false);
+    StoreSettings(own);
+    settingsAtStart_ = ListSettings(own);
 }
 
 /// The framework's own defaults are too small for today's screens.
@@ -212,12 +222,22 @@ void VqApp::WriteSettings() {
     // Opened anew, so that what another copy or a later version has stored meanwhile stays.
     const KTString path = SettingsFileIn(settingsFolder_);
     wxRegConfig config(path);
+    const SettingsEntries stored = ListSettings(config);
+    StoreSettings(config);
+    for (const auto& [name, value] : stored) {
+        const bool isChangedByOther = value != settingsRead_[name];
+        const bool isChangedHere = config.Read(name) != settingsAtStart_[name];
+        if (isChangedByOther && !isChangedHere) config.Write(name, value);
+    }
+    if (!config.Flush()) TellStandardError("settings not saved in %s\n", path.Chars());
+}
+
+void VqApp::StoreSettings(wxConfigBase& config) {
     WriteDefaults(config);
     ktSaveEditorOptions(config);
     WriteOptions(config, kApplicationGroup);
     config.SetPath("/");
     vzWriteOptions(config, kChartsGroup);
-    if (!config.Flush()) TellStandardError("settings not saved in %s\n", path.Chars());
 }
 
 // Shut-down
@@ -238,6 +258,6 @@ void VqApp::CleanUp() {
 
 void VqApp::OnPublish() {
     ktApp::OnPublish();
-    PublishVar("diagnosticlevel", calcDiagnostics.level, "level of the calculation diagnostics");
+    ktPublishInRange(*this, "diagnosticlevel", calcDiagnostics.level, {0, 2}, "level of the calculation diagnostics");
     PublishSolverSettings(*this);
 }

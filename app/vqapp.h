@@ -6,6 +6,7 @@
 //   menus.cpp          the menus and the tool bar
 
 #include "app/cachefolder.h"
+#include "app/settings.h"
 #include "common/errors/kterror.h"
 #include "structure/batch/ktbatchmanager.h"
 #include "ui/application/ktapp.h"
@@ -49,6 +50,7 @@ protected:
     void OnPublish() override;
 
 private:
+    void StoreSettings(wxConfigBase& config);
     static void InstallHooks(bool isScriptWaiting);
     void InitialiseCore();
     void CreateManagers();
@@ -65,6 +67,8 @@ private:
     Error keptError_;
     CacheFolder cacheFolder_;
     KtBatchManager batchManager_;
-    KTString settingsFolder_;  ///< empty until the settings are read
+    KTString settingsFolder_;          ///< empty until the settings are read
+    SettingsEntries settingsRead_;     ///< what the file held at the start
+    SettingsEntries settingsAtStart_;  ///< what this copy would have stored then
     bool exited_ = false;
 };

@@ -6,7 +6,6 @@
 #include <wx/wx.h>
 
 #include <cstdio>
-#include <cstring>
 #include <iostream>
 #include <thread>
 
@@ -103,12 +102,12 @@ void StatementsOfACommandFile(benchmark::State& state) {
     const KTString file = ktGetTempFileName("bench");
     ReplaceFile(file, Statements());
     commands.Execute("app.x=0");  // before there is a log that it would ask about
-    std::strcpy(commands.commandLogFile, file + ".log");
+    commands.commandLogFile = file + ".log";
     for (auto _ : state) commands.Runfromfile(file);
     state.SetItemsProcessed(state.iterations() * kStatements);
     std::remove(file);
     std::remove(commands.commandLogFile);
-    commands.commandLogFile[0] = '\0';
+    commands.commandLogFile = "";
 }
 
 void ClockReading(benchmark::State& state) {

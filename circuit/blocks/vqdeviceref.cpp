@@ -54,7 +54,7 @@ void VqDeviceRef::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     const auto& other = static_cast<const VqDeviceRef&>(source);
     SetSubDevice(map.IsForClipboard() ? nullptr : map.Map(other.subDevice_));
     detached_ = other.detached_;
-    if (const VqDevice* shown = other.subDevice_; shown && map.IsForClipboard())
+    if (VqDevice* shown = other.subDevice_; shown && map.IsForClipboard())
         detached_ = {shown->GetSerialNumber(), shown->GetRevision(),
                      other.GetCircuit() ? other.GetCircuit()->GetSerialNumber() : -1, other.GetPlacedBoundingRect()};
 }

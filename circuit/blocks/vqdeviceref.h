@@ -44,7 +44,7 @@ private:
     /// What a copy on the clipboard keeps in the place of its sub-circuit.
     struct Detached {
         int serial;
-        int revision;
+        std::size_t revision;
         int holderSerial;  ///< -1 without a holding circuit
         ktPlanRect placedRect;
     };

@@ -7,6 +7,7 @@
 #include "circuit/elements/vqmeters.h"
 #include "circuit/elements/vqwire.h"
 #include "common/commands/statement.h"
+#include "common/commands/valuelimits.h"
 #include "editor/objects/diffscript.h"
 
 KT_IMPLEMENT_CLASS(VqContactBase, ktAppPlacedObject)
@@ -16,6 +17,8 @@ KT_IMPLEMENT_CLASS(VqContactRef, VqContactBase)
 namespace {
 
 constexpr int kLastLineModel = 2;
+/// Only where the place of an instrument is a formula, which older programs would drop.
+constexpr int kMinorWithFormulas = 2;
 
 using C = VqContact;
 constexpr ktRecordLine kOutline("w1 x1 w2 x2", &C::width1, &C::offset1, &C::width2, &C::offset2);
@@ -112,6 +115,15 @@ void VqContact::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     CopyMeters(*this, static_cast<const VqContact&>(source), kMeters);
 }
 
+int VqContact::GetVersionMinor() const {
+    const auto isPlain = [this](const auto& meter) { return (this->*meter.instrument).IsExpressionFree(); };
+    return std::ranges::all_of(kMeters, isPlain) ? VqContactBase::GetVersionMinor() : kMinorWithFormulas;
+}
+
+bool VqContact::AcceptsVersion(int major, int minor) const {
+    return major == GetVersionMajor() && minor >= 0 && minor <= kMinorWithFormulas;
+}
+
 bool VqContact::WriteContent(FBuff& out) {
     WriteName(out);
     if (depth.IsValue() && depth == 0.0)
@@ -146,7 +158,7 @@ void VqContact::OnPublish() {
     PublishVar("termposn", termposn, "position of terminator resistor along contact - 0=lhs 1=rhs");
     PublishVar("termr", termr, "impedance of terminator [ohm]");
     PublishVar("twmenable", twmenable, "0=off 1=on");
-    PublishVar("twmodel", twmodel, "0=from v/Z 1=from L/C");
+    ktPublishInRange(*this, "twmodel", twmodel, {0, 1}, "0=from v/Z 1=from L/C");
     PublishVar("neff", neff, "effective index of electrical mode");
     PublishVar("l", l, "inductance per unit length [H/m]");
     PublishVar("c", c, "capacitance per unit length [F/m]");

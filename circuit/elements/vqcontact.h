@@ -61,6 +61,8 @@ public:
     double GetDrivePosition() const override { return driveposn; }
     void CollectRunMembers(VqRunMembers& members) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
+    int GetVersionMinor() const override;
+    bool AcceptsVersion(int major, int minor) const override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
 

@@ -95,6 +95,6 @@ void VqOptoSource::OnPublish() {
     PublishVar("powerinst", powerinst, "optical power instrument");
     PublishVar("lambdainst", lambdainst, "optical wavelength instrument");
     ktPublishInRange(*this, "modepol", modepol, {0, 1}, "0==TE, 1==TM");
-    PublishVar("modeindex", modeindex, "mode index");
+    ktPublishInRange(*this, "modeindex", modeindex, {1}, "mode index");
     PublishPlaceCommands();
 }

@@ -3,7 +3,9 @@
 #include "circuit/elements/clipboardblock.h"
 #include "circuit/elements/recordparts.h"
 #include "common/commands/statement.h"
+#include "common/commands/valuelimits.h"
 #include "editor/objects/diffscript.h"
+#include "wx/tdtw/filters/firfilter.h"
 #include "wx/tdtw/models/modelblocks.h"
 
 KT_IMPLEMENT_CLASS(VqFIRSection, VqSection)
@@ -125,9 +127,9 @@ void VqFIRSection::OnPublish() {
         if (ReadClipboardBlock([this](TextBlock& block) { return ReadSMatrixSpectrum(block); })) RefreshPorts();
     };
     smatspectrum.onChange = [this] { const ktChange change(*this); };
-    PublishVar("firlength", firlength, "number of coeffs in FIR filter");
+    ktPublishInRange(*this, "firlength", firlength, {1}, "number of coeffs in FIR filter");
     PublishVar("tailwidth", tailwidth, "width of tail of FIR filter");
-    PublishVar("tailtype", tailtype, "tail type of FIR filter");
+    ktPublishInRange(*this, "tailtype", tailtype, {kTailPeriodic, kTailBoth}, "tail type of FIR filter");
     PublishVar("smatspectrum", smatspectrum, "scattering matrix of FIR filter");
     PublishCommand("pastesmat", paste, "(): paste scattering matrix on the clipboard to the FIR section");
 }

@@ -25,7 +25,7 @@ void VqSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 void VqSection::OnPublish() {
     VqElement::OnPublish();
     ktPublishInRange(*this, "modepol", modepol, {0, 2}, "mode polarisation: 0==TE-like 1==TM-like 2== Any");
-    PublishVar("nummodes", nummodes, "");
+    ktPublishInRange(*this, "nummodes", nummodes, {1}, "");
 }
 
 void VqSection::PublishTEValues(VqEffectiveValues& values) {

@@ -41,8 +41,8 @@ void VqWGCross::OnPublish() {
     PublishVar("armlength", armlength, "physical length of the waveguide crossarms");
     ktPublishInRange(*this, "wgdef", wgdef, {0, 1},
                      "cross-section definition: 0==by waveguide node 1==by effective values");
-    PublishVar("nummodeste", nummodeste, "number of TE-like modes");
-    PublishVar("nummodestm", nummodestm, "number of TM-like modes");
+    ktPublishInRange(*this, "nummodeste", nummodeste, ktNotNegative, "number of TE-like modes");
+    ktPublishInRange(*this, "nummodestm", nummodestm, ktNotNegative, "number of TM-like modes");
     PublishTEValues(*this);
     PublishVar("reflCoeffTE", reflCoeffTE, "TE power reflection coefficient (for all ports)");
     PublishVar("coupcoeffl1r2TE", coupcoeffl1r2TE,

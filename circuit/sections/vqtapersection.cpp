@@ -3,6 +3,7 @@
 #include "circuit/document/vqdevice.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/sections/sectionlines.h"
+#include "common/commands/valuelimits.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/gratings/gratingcoupling.h"
@@ -38,7 +39,7 @@ void VqTaperSection::OnPublish() {
     VqSection::OnPublish();
     PublishModesAndLength();
     PublishGrating();
-    PublishVar("numsubsecs", numsubsecs, "requested number of sub-sections");
+    ktPublishInRange(*this, "numsubsecs", numsubsecs, ktNotNegative, "requested number of sub-sections");
     PublishFunction("pastelhswgref", pasteLeft,
                     "(): paste lhs waveguide node reference on the clipboard to the taper section");
     PublishFunction("pasterhswgref", pasteRight,

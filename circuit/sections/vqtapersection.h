@@ -4,7 +4,7 @@
 #include "circuit/sections/vqwgsection.h"
 
 /// A passive guide that changes evenly from one rectangular waveguide of the project to another. It does not use the
-/// single path of its base; an end whose node is deleted keeps its path, so that a run can name what is missing.
+/// single path of its base.
 class VqTaperSection : public VqWGSection {
     KT_DECLARE_CLASS(VqTaperSection)
 
@@ -15,7 +15,6 @@ public:
 
     void SetLhsWGNodePath(ktProjectNode& node);
     void SetRhsWGNodePath(ktProjectNode& node);
-    void ForgetNode(const ktProjectNode& /*deleted*/) override {}
     WGuide* FindLhsWaveguide() const override { return FindWaveguideAt(wglhsnodepath, true); }
     WGuide* FindRhsWaveguide() const { return FindWaveguideAt(wgrhsnodepath, true); }
     /// The guide that the last run used at this fraction of the length. Null with the reason in `error`.

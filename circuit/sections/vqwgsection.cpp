@@ -132,6 +132,9 @@ WGuide* VqWGSection::FindWaveguideAt(const KTString& path, bool rectangularOnly)
     return cache ? cache->GetWGCopy(*guide, placed->GetNameSpace()) : nullptr;
 }
 
+VqWGSection::NamedNode::NamedNode(ktProjectNode& node, const ktProjectNode* start)
+    : link(&node), isOfOwnProject(start && node.getRootProjectNode() == start->getRootProjectNode()) {}
+
 void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* operation) {
     if (!GetCircuit()) return CodeError(KTString(operation) + " : device not found!", __FILE__, __LINE__);
     const ktChange change(*this);
@@ -141,7 +144,7 @@ void VqWGSection::StorePathOf(ktProjectNode& node, KTString& path, const char* o
         wlprintf("%s: waveguide \"%s\" lies in another project, and is only found while that is open\n",
                  GetName().Chars(), node.getName().Chars());
     const std::vector<KTString*> paths = GetNodePaths();
-    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = ktNodeLink(&node);
+    namedNodes_[std::ranges::find(paths, &path) - paths.begin()] = {node, GetProjectNode()};
 }
 
 void VqWGSection::SetWGNodePath(ktProjectNode& node) {
@@ -157,9 +160,10 @@ void VqWGSection::FindNamedNodes(ktProjectNode* start) {
     pathsStart_ = ktNodeLink(start);
 
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        if (namedNodes_[i].get()) continue;
+        if (namedNodes_[i].WasDeleted()) *paths[i] = "";  // this is an older copy, for an undo
+        if (namedNodes_[i].link.get()) continue;
         if (ktProjectNode* node = FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()))
-            namedNodes_[i] = ktNodeLink(node);
+            namedNodes_[i] = {*node, start};
     }
 }
 
@@ -168,16 +172,16 @@ void VqWGSection::RenewNodePaths() {
     if (!start || pathsStart_.get() != start) return;
     const std::vector<KTString*> paths = GetNodePaths();
     for (std::size_t i = 0; i < namedNodes_.size(); ++i) {
-        const ktProjectNode* node = namedNodes_[i].get();
+        const ktProjectNode* node = namedNodes_[i].link.get();
         if (node && FindNodeObjectOfKind(start, *paths[i], WGuideNode::getStaticClassInfo()) != node)
             *paths[i] = getRelativePathName(node, start);
     }
 }
 
 void VqWGSection::ForgetNode(const ktProjectNode& deleted) {
-    if (const ktProjectNode* node = namedNodes_.empty() ? nullptr : namedNodes_.front().get();
-        node && node->IsWithin(&deleted))
-        wgnodepath = "";
+    const std::vector<KTString*> paths = GetNodePaths();
+    for (std::size_t i = 0; i < namedNodes_.size(); ++i)
+        if (const ktProjectNode* node = namedNodes_[i].link.get(); node && node->IsWithin(&deleted)) *paths[i] = "";
 }
 
 void VqWGSection::WatchWaveguide(WGuide& guide) {
@@ -259,8 +263,8 @@ KTString VqWGSection::OfThis(const char* text) const {
 }
 
 void VqWGSection::PublishModesAndLength() {
-    PublishVar("nummodeste", nummodeste, "number of TE-like modes");
-    PublishVar("nummodestm", nummodestm, "number of TM-like modes");
+    ktPublishInRange(*this, "nummodeste", nummodeste, ktNotNegative, "number of TE-like modes");
+    ktPublishInRange(*this, "nummodestm", nummodestm, ktNotNegative, "number of TM-like modes");
     PublishVar("length", length, OfThis("physical length"));
     PublishVar("tsub", tsub, "substrate temperature [C]");
 }
@@ -304,8 +308,9 @@ void VqWGSection::PublishElectrodes() {
 void VqWGSection::PublishActiveRegion(VqActiveRegion& region) {
     ktPublishInRange(*this, "numcontacts", numcontacts, {0, kMaxTerminals}, OfThis("number of contacts"));
     PublishElectrodes();
-    PublishVar("ncellw", region.ncellw, "requested number of core cells in waveguide width");
-    PublishVar("sponbetana", region.sponbetana, OfThis("spontaneous emission geometric coupling factor"));
+    ktPublishInRange(*this, "ncellw", region.ncellw, {1}, "requested number of core cells in waveguide width");
+    ktPublishInRange(*this, "sponbetana", region.sponbetana, {.blank = ktLimits::kStaysBlank},
+                     OfThis("spontaneous emission geometric coupling factor"));
     PublishModel("csmodel", region.csmodel, OfThis("Current Flow Model"));
     PublishModel("thermmodel", region.thermmodel, "model for heat flow between core and substrate");
     PublishCommand("refreshcontacts", &VqWGSection::RefreshContacts, OfThis("(): reset contacts"));

@@ -51,8 +51,8 @@ public:
     void FindNamedNodes() { FindNamedNodes(GetLookupNode()); }
     /// After one was renamed or pasted, or when this is an older copy.
     void RenewNodePaths();
-    /// Empties the path of a waveguide that is deleted.
-    virtual void ForgetNode(const ktProjectNode& deleted);
+    /// Empties the paths to waveguides that are deleted, or a later one of that name would take their place.
+    void ForgetNode(const ktProjectNode& deleted);
 
     /// Has the section raise KTEVT_CHANGED when a waveguide that a run uses for it is deleted.
     void WatchWaveguide(WGuide& guide);
@@ -161,6 +161,16 @@ private:
     static bool RefuseMissingBlock(const char* blockName);
     bool RefuseModel(const char* modelName) const;
 
-    std::vector<ktNodeLink> namedNodes_;  // in the order of GetNodePaths
-    ktNodeLink pathsStart_;               // the GetLookupNode for which they were found
+    struct NamedNode {
+        NamedNode() = default;
+        NamedNode(ktProjectNode& node, const ktProjectNode* start);
+        /// Nodes of other projects also go when these are closed, and come back.
+        bool WasDeleted() const { return isOfOwnProject && link.WasSet() && !link.get(); }
+
+        ktNodeLink link;
+        bool isOfOwnProject = false;
+    };
+
+    std::vector<NamedNode> namedNodes_;  // in the order of GetNodePaths
+    ktNodeLink pathsStart_;              // the GetLookupNode for which they were found
 };

@@ -30,6 +30,16 @@ struct Polarisation {
     }
 };
 
+/// A number that may be left blank.
+class OptionalRow : public KTPropParamDouble {
+public:
+    using KTPropParamDouble::KTPropParamDouble;
+
+    wxString CheckEntry(const wxPropCellValue& value) const override {
+        return value.GetString().Strip(wxString::both).empty() ? wxString() : KTPropParamDouble::CheckEntry(value);
+    }
+};
+
 using Values = VqEffectiveValues;
 constexpr Polarisation kPolarisations[] = {
     {"TE", kTMModes, &VqWGSection::nummodeste, &Values::effindexte, &Values::effgroupindexte, &Values::efflosste},
@@ -140,10 +150,10 @@ public:
     void AddActiveRegion(VqWGSection& section, VqActiveRegion& region) {
         sheet_.AddSubheader("Active properties");
         AddInstruments(section);
-        sheet_.AddParameter(
+        sheet_.AddProp(std::make_unique<OptionalRow>(
             "sponBetaNA",
-            "spontaneous emission geometric coupling factor (num aperture) - leave blank for automatic calculation",
-            region.sponbetana);
+            "spontaneous emission geometric coupling factor (num aperture) - leave blank for automatic calculation", "",
+            false, &region.sponbetana, section.GetNameSpace()));
         sheet_.AddProp(std::make_unique<VqTerminalCountRow>("numContacts", sheet_.OfThis("number of contacts"),
                                                             section.numcontacts, section.GetNameSpace()));
         sheet_.AddParameter("ncellW", "requested number of core cells in waveguide width", region.ncellw);

@@ -34,7 +34,7 @@ void ktConstraintManager::KeepState() {
         ktCopyMap map;
         kept_->constraints[constraint.get()] = ktCopyOf(*constraint, map);
         for (ktAppPlacedObject* object : constraint->GetObjects())
-            if (!kept_->objects.contains(object)) kept_->objects[object] = object->SavePlacementSnapshot(false);
+            if (!kept_->objects.contains(object)) kept_->objects[object] = object->SavePlacementSnapshot();
     }
 }
 
@@ -45,7 +45,7 @@ void ktConstraintManager::Solve() {
     // The objects of a constraint that is new have not been kept, but the solver is about to move them.
     for (const auto& constraint : document_.GetConstraints())
         for (ktAppPlacedObject* object : constraint->GetObjects())
-            if (!kept_->objects.contains(object)) kept_->objects[object] = object->SavePlacementSnapshot(false);
+            if (!kept_->objects.contains(object)) kept_->objects[object] = object->SavePlacementSnapshot();
 
     // A chain of n constraints settles in n passes at most, and one more finds nothing to move.
     std::size_t passes = 0;
@@ -60,14 +60,15 @@ void ktConstraintManager::Solve() {
 
 bool ktConstraintManager::EnforceAll() {
     bool moved = false;
-    for (const auto& constraint : document_.GetConstraints()) moved |= constraint->Enforce();
+    for (const auto& constraint : document_.GetConstraints())
+        if (std::ranges::none_of(constraint->GetObjects(), &ktAppObject::IsMisshapen)) moved |= constraint->Enforce();
     return moved;
 }
 
 void ktConstraintManager::TakeBack() {
     const KeptState kept = *std::exchange(kept_, std::nullopt);
     const auto putBack = [&] {
-        for (const auto& [object, snapshot] : kept.objects) object->RestorePlacementSnapshot(*snapshot, false);
+        for (const auto& [object, snapshot] : kept.objects) object->RestorePlacementSnapshot(*snapshot);
     };
     putBack();
     for (int i = static_cast<int>(document_.GetConstraints().size()); i >= 1; --i) {

@@ -64,7 +64,6 @@ std::vector<int> IntegersFrom(const KTCommandArgList& call, int first) {
 }  // namespace
 
 void ktDevice::OnPublish() {
-    ++revision_;
     ktAppObject::OnPublish();
     PublishVar("name", name_, "name of the device");
     PublishVar("zmin", zmin_, "minimum z of the device (set by setdimensions)", kReadOnly);

@@ -297,9 +297,15 @@ int ktDevice::GetSubDeviceIndex(const ktAppObject* object) const {
     return index > 0 ? index : -1;
 }
 
-ktDevice* ktDevice::FindSubDevice(int serial, int revision) const {
+std::size_t ktDevice::GetRevision() {
+    FBuff record;
+    WriteBlock(record);
+    return std::hash<std::string_view>()(record.Text());
+}
+
+ktDevice* ktDevice::FindSubDevice(int serial, std::size_t revision) const {
     for (const auto& each : subDevices_)
-        if (each->serial_ == serial && each->revision_ == revision) return each.get();
+        if (each->serial_ == serial && each->GetRevision() == revision) return each.get();
     return nullptr;
 }
 
@@ -533,7 +539,6 @@ void ktDevice::CopyFrom(const ktAppObject& object, ktCopyMap& map) {
     for (const auto& each : source.constraints_) AddConstraint(ktCopyOf(*each, map, this));
     referenceSensor_ = map.Map(source.referenceSensor_);
     serial_ = source.serial_;
-    revision_ = source.revision_;
 }
 
 void ktDevice::CopyRootParts(const ktDevice& source, ktCopyMap& map) {

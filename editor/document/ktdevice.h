@@ -62,9 +62,10 @@ public:
     const char* GetTypeName() const override { return "device"; }
     KTString GetName() const override { return name_; }
     void SetName(const KTString& name);
-    /// Copies keep both. The revision grows whenever a statement reaches the document.
+    /// Copies keep it.
     int GetSerialNumber() const { return serial_; }
-    int GetRevision() const { return revision_; }
+    /// A hash of its record: another one when the document has been edited, the same when that is undone.
+    std::size_t GetRevision();
 
     virtual bool HasPhysicalLayers() const { return false; }
     virtual bool HasObjectLayers() const { return true; }
@@ -137,7 +138,7 @@ public:
     /// -1 when it is absent.
     int GetSubDeviceIndex(const ktAppObject* object) const;
     /// Null when there is none; so is the next.
-    ktDevice* FindSubDevice(int serial, int revision) const;
+    ktDevice* FindSubDevice(int serial, std::size_t revision) const;
     ktDevice* FindSubDeviceBySerial(const ktDevice& document) const;
     template <class Document>
     Document* AddSubDevice(std::unique_ptr<Document> document) {
@@ -292,7 +293,6 @@ private:
 
     KTString name_ = "unnamed";
     int serial_ = ktIdentity::Next();
-    int revision_ = 0;
     ktParameter<double> zmin_ = -1.0, zmax_ = 1.0, xmin_ = -1.0, xmax_ = 1.0;
     ktGridSettings grid_;
     ktSnapSettings snap_;

@@ -113,7 +113,7 @@ std::optional<RoutedLine> RouteTogether(const std::vector<KTString>& statements,
         std::string_view target = statement;
         const RoutedLine routed = Route(statement);
         if (!ktTakeDefinition(target).empty() || routed.history != together.history) return std::nullopt;
-        together.statement += routed.statement + "; ";
+        together.statement += (together.statement.Empty() ? "" : "; ") + routed.statement;
     }
     return together.history ? together : RoutedLine{nullptr, line};
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/ktnamespace.h"
 #include "editor/document/ktdevice.h"
@@ -55,6 +56,16 @@ ktClipboardState ClipboardFor(ktDevice& document) {
     return state;
 }
 
+/// What does the same as the text; nothing when it concerns more than the document.
+std::optional<ktHistoryStep> MakeStep(ktDeviceOwner& owner, const KTString& text, ktVariablesSnapshot variables) {
+    ktDevice& document = *owner.GetDevice();
+    auto statements = ktGetReplayableStatements(text, owner.GetDevicePath(&document));
+    if (!statements) return std::nullopt;
+    ktHistoryStep step{std::move(*statements), std::move(variables), ktIdentity::Get()};
+    if (text.Contains(".paste")) step.clipboard = ClipboardFor(document);
+    return step;
+}
+
 std::string TextOf(ktDevice& document) {
     FBuff record;
     document.WriteBlock(record);
@@ -64,6 +75,21 @@ std::string TextOf(ktDevice& document) {
 std::int64_t PseudoTimeOf(ktDevice& document) {
     const ktNameSpace* scope = document.GetNameSpace();
     return scope ? scope->GetPseudoTime() : 0;
+}
+
+/// Of a document, unique in the program.
+int NewStateNumber() {
+    static int last = 0;
+    return ++last;
+}
+
+/// Whether a text gives names to what an undo leaves. The objects that an edit has made go with it.
+bool DefinesLastingNames(const KTString& text, bool isEdit) {
+    return text.Contains("Set ") || (!isEdit && text.Contains("Ref& "));
+}
+
+CommandLog& Log() {
+    return ktAppBase::getCommandObj()->GetCommandLog();
 }
 
 }  // namespace
@@ -78,14 +104,19 @@ void ktCommandManager::TakeBaseCopy() {
     position_ = 0;
     origin_ = Origin::kNone;
     presentVariables_ = nullptr;
-    baseVariables_ = PresentVariables();
-    baseCopy_ = CopyDocument();
+    base_ = PresentState();
+    base_.state = state_ = NewStateNumber();
     ListenToDocument();
 }
 
 void ktCommandManager::RecordChange() {
     if (origin_ == Origin::kOutside) return TakeBaseCopy();
-    Record({.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()});
+    LogEdit(Log().GetPosition(), false);
+    Record(PresentState());
+}
+
+ktHistoryStep ktCommandManager::PresentState() {
+    return {.variables = PresentVariables(), .nextIdentity = ktIdentity::Get(), .checkpoint = CopyDocument()};
 }
 
 /// The copy does not follow the variables.
@@ -139,44 +170,51 @@ void ktCommandManager::OnEvent(ktEvent& event, int) {
         origin_ = Origin::kInside;
 }
 
+bool ktCommandManager::IsInBracket() const {
+    return hasOpenedBracket_ && owner_.GetDevice() && ktAppObject::IsBatchOpenIn(*owner_.GetDevice());
+}
+
 void ktCommandManager::Execute(const KTString& statement, bool record) {
     if (batchDepth_ > 0) return batchTexts_.push_back(statement);
     if (statement.Empty()) return;
     error.reset();
 
-    ktDevice& document = *owner_.GetDevice();
-    std::optional<ktHistoryStep> step;
-    if (auto statements =
-            record ? ktGetReplayableStatements(statement, owner_.GetDevicePath(&document)) : std::nullopt) {
-        if (origin_ == Origin::kOutside) TakeBaseCopy();
-        step = {std::move(*statements), PresentVariables(), ktIdentity::Get()};
-        if (statement.Contains(".paste")) step->clipboard = ClipboardFor(document);
-    }
-
-    ktCommandObject& commands = *ktAppBase::getCommandObj();
-    const std::size_t logSize = commands.GetCommandLogSize();
+    if (record && origin_ == Origin::kOutside) TakeBaseCopy();
+    std::optional<ktHistoryStep> step = record ? MakeStep(owner_, statement, PresentVariables()) : std::nullopt;
+    const std::string textBefore = record && !step ? TextOf(*owner_.GetDevice()) : "";
+    const bool wasInBracket = IsInBracket();
+    const std::size_t logged = Log().GetPosition();
     const std::weak_ptr<bool> alive = alive_;
     const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
     const int changesBefore = propertyChanges_;
     const bool wasExecuting = std::exchange(executing_, true);
-    commands.Execute(statement);
+    ktAppBase::getCommandObj()->Execute(statement);
     if (error) ktAppObject::CloseBatches(openBatches);
     if (alive.expired()) return;
     executing_ = wasExecuting;
 
     const bool changed = propertyChanges_ != changesBefore;
-    // Closing a batch that an earlier statement opened reports what the statements in between have done.
-    const bool closedOthersBatch = ktAppObject::GetNumOpenBatches() < openBatches;
-    const bool repeatable = step && origin_ == Origin::kInside && !closedOthersBatch;
-    if (step) step->logged = commands.GetLoggedSince(logSize);
-    if (repeatable && !error)
-        Record(std::move(*step));
-    else if (repeatable)
-        TakeBackFailure(step->logged);
-    else if (changed)
-        origin_ = Origin::kOutside;
-    else if (step && error)
-        commands.RemoveFromCommandLog(step->logged);  // a macro would end there
+    hasOpenedBracket_ = wasInBracket || ktAppObject::GetNumOpenBatches() > openBatches;
+    const bool isInBracket = hasOpenedBracket_ = IsInBracket();
+    const bool isEdit = changed || wasInBracket || isInBracket;
+    const bool doesMore = !step || DefinesLastingNames(statement, isEdit);
+    if (isEdit)
+        LogEdit(logged, doesMore);
+    else if (!doesMore)
+        Log().MarkQuery(logged, state_);
+    if (isInBracket) return;
+
+    // What others have done in a bracket of theirs is reported now, and cannot be told from what this text has done.
+    const bool closesOthersBracket = !wasInBracket && ktAppObject::GetNumOpenBatches() < openBatches;
+    if (!record || closesOthersBracket) {
+        if (changed) origin_ = Origin::kOutside;
+        return;
+    }
+    if (origin_ != Origin::kInside) return;
+    if (error) return TakeBackFailure();
+    if (step && !wasInBracket) return Record(std::move(*step));
+    if (wasInBracket || TextOf(*owner_.GetDevice()) != textBefore) return Record(PresentState());
+    origin_ = Origin::kNone;
 }
 
 void ktCommandManager::EndBatch() {
@@ -196,6 +234,7 @@ void ktCommandManager::EndBatch() {
 }
 
 void ktCommandManager::Record(ktHistoryStep step) {
+    step.state = state_;
     steps_.resize(position_);
     steps_.push_back(std::move(step));
     ++position_;
@@ -209,65 +248,99 @@ void ktCommandManager::Record(ktHistoryStep step) {
 
 void ktCommandManager::FoldOldestStep() {
     const ktHistoryStep& oldest = steps_.front();
-    if (oldest.checkpoint) baseCopy_ = oldest.checkpoint;
     const bool folded =
-        oldest.checkpoint || ktReplay(owner_, PresentVariables(), baseVariables_).Run(oldest, *baseCopy_);
+        oldest.checkpoint || ktReplay(owner_, PresentVariables(), base_.variables).Run(oldest, *base_.checkpoint);
     presentVariablesTime_ = PseudoTimeOf(*owner_.GetDevice());  // the replay has moved it, but no variable
     if (!folded) {
         error.reset();
         return TakeBaseCopy();
     }
-    baseVariables_ = oldest.variables;
+    base_ = {.variables = oldest.variables,
+             .checkpoint = oldest.checkpoint ? oldest.checkpoint : base_.checkpoint,
+             .state = oldest.state};
     steps_.pop_front();
     --position_;
+}
+
+void ktCommandManager::TakeBackFailure() {
+    const ErrorSetAside failure;
+    if (Rebuild(position_)) return;
+    error.reset();
+    origin_ = Origin::kOutside;
 }
 
 void ktCommandManager::Undo() {
     if (!CanUndo()) return;
     error.reset();
-    if (Rebuild(position_ - 1)) ktAppBase::getCommandObj()->RemoveFromCommandLog(steps_[position_].logged);
+    Rebuild(position_ - 1);
 }
 
 void ktCommandManager::Redo() {
     if (!CanRedo()) return;
     error.reset();
-    if (Rebuild(position_ + 1)) ktAppBase::getCommandObj()->AppendToCommandLog(steps_[position_ - 1].logged);
-}
-
-void ktCommandManager::TakeBackFailure(const KTString& logged) {
-    const ErrorSetAside failure;
-    if (Rebuild(position_)) return ktAppBase::getCommandObj()->RemoveFromCommandLog(logged);
-    error.reset();
-    origin_ = Origin::kOutside;
+    Rebuild(position_ + 1);
 }
 
 /// Replaces the document by one that holds so many steps.
 bool ktCommandManager::Rebuild(int position) {
-    std::unique_ptr<ktDevice> rebuilt;
-    {
-        const int start = FindCheckpoint(position);
-        ktReplay replay(owner_, PresentVariables(), start > 0 ? steps_[start - 1].variables : baseVariables_);
-        ktCopyMap map;
-        rebuilt = ktCopyOf(start > 0 ? *steps_[start - 1].checkpoint : *baseCopy_, map);
-        for (int i = start; i < position && !error; ++i) replay.Run(steps_[i], *rebuilt);
-        if (!error) replay.ReturnToPresent(*rebuilt);
-    }
-    presentVariablesTime_ = PseudoTimeOf(*rebuilt);
+    const int start = FindCheckpoint(position);
+    std::unique_ptr<ktDevice> rebuilt = Replay(StepAt(start), start, position);
     if (error) return false;
     // What a refused statement has left as it was stays in place, with the names and the selection of its objects.
-    if (position == position_ && TextOf(*rebuilt) == TextOf(*owner_.GetDevice())) {
-        origin_ = Origin::kNone;
-        return true;
-    }
+    if (position != position_ || TextOf(*rebuilt) != TextOf(*owner_.GetDevice())) PutInPlace(std::move(rebuilt));
+    position_ = position;
+    origin_ = Origin::kNone;
+    LogReturn(StepAt(position).state);
+    return true;
+}
 
-    ktDevice& document = *rebuilt;
+/// A copy of the document as it was at the start, with the steps from `first` to before `last`.
+std::unique_ptr<ktDevice> ktCommandManager::Replay(const ktHistoryStep& start, int first, int last) {
+    std::unique_ptr<ktDevice> copy;
+    {
+        ktReplay replay(owner_, PresentVariables(), start.variables);
+        ktCopyMap map;
+        copy = ktCopyOf(*start.checkpoint, map);
+        for (int i = first; i < last && !error; ++i) replay.Run(steps_[i], *copy);
+        if (!error) replay.ReturnToPresent(*copy);
+    }
+    presentVariablesTime_ = PseudoTimeOf(*copy);
+    return copy;
+}
+
+void ktCommandManager::PutInPlace(std::unique_ptr<ktDevice> next) {
+    ktDevice& document = *next;
     RemoveAllSources();
-    const std::unique_ptr<ktDevice> replaced = owner_.SetDevice(std::move(rebuilt));
+    const std::unique_ptr<ktDevice> replaced = owner_.SetDevice(std::move(next));
     ktAppBase::getCommandObj()->RenameInGvars(*replaced, owner_.GetDevicePath(&document));
     document.NotifyPropChanged();
     document.NotifyChanged();
     ListenToDocument();
-    position_ = position;
-    origin_ = Origin::kNone;
-    return true;
+}
+
+void ktCommandManager::KeepState(int number) {
+    keptStates_[number] = PresentState();
+}
+
+void ktCommandManager::ReturnToState(int number) {
+    const auto kept = keptStates_.find(number);
+    if (kept == keptStates_.end()) return ktRefuseCall("no state of this number is kept");
+    PutInPlace(Replay(kept->second, 0, 0));
+    origin_ = executing_ ? Origin::kInside : Origin::kOutside;
+}
+
+void ktCommandManager::LogEdit(std::size_t since, bool doesMore) {
+    const int before = std::exchange(state_, NewStateNumber());
+    Log().MarkEdit(since, {GetNodePath(), before, state_}, doesMore);
+}
+
+void ktCommandManager::LogReturn(int state) {
+    const int before = std::exchange(state_, state);
+    if (before != state) Log().MarkReturn({GetNodePath(), before, state});
+}
+
+/// The document is published directly below its node.
+KTString ktCommandManager::GetNodePath() const {
+    const KTString path = owner_.GetDevicePath(owner_.GetDevice());
+    return path.View().substr(0, path.View().rfind('.'));
 }

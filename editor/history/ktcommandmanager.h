@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -26,7 +27,7 @@ public:
     /// Makes a step of a change that no statement repeats, by keeping a copy of the document. Call it right after.
     void RecordChange();
     /// False until the first edit or TakeBaseCopy.
-    bool HasBaseCopy() const { return baseCopy_ != nullptr; }
+    bool HasBaseCopy() const { return base_.checkpoint != nullptr; }
 
     /// Errors stay in `error`; what a failed text had changed before is taken back where the history allows it.
     /// The statement may delete the node, and this manager with it.
@@ -35,14 +36,19 @@ public:
     void BeginBatch() { ++batchDepth_; }
     void EndBatch();
 
-    /// Both are false after a change from outside, such as by a script, which an undo would lose.
-    bool CanUndo() const { return origin_ != Origin::kOutside && position_ > 0; }
-    bool CanRedo() const { return origin_ != Origin::kOutside && position_ < std::ssize(steps_); }
+    /// Both are false after a change from outside, such as by a script, which an undo would lose, and between a
+    /// "startchange" and its "finishchange".
+    bool CanUndo() const { return position_ > 0 && CanMove(); }
+    bool CanRedo() const { return position_ < std::ssize(steps_) && CanMove(); }
     /// A failure leaves everything as it was, and its reason in `error`.
     void Undo();
     void Redo();
     /// Whenever so many statements would have to be replayed, a copy of the document is kept to start from.
     void SetLongestReplay(int numStatements) { longestReplay_ = numStatements; }
+
+    /// These stand for undo and redo in a macro. The numbers are the caller's.
+    void KeepState(int number);
+    void ReturnToState(int number);
 
 private:
     /// How the document has changed since the last step, undo, redo or base copy.
@@ -51,22 +57,33 @@ private:
     void OnEvent(ktEvent& event, int datum) override;
     void ListenToDocument();
     bool IsOtherTextRunning() const;
+    bool IsInBracket() const;
+    bool CanMove() const { return origin_ != Origin::kOutside && !IsInBracket(); }
     ktVariablesSnapshot PresentVariables();
     std::unique_ptr<ktDevice> CopyDocument();
+    ktHistoryStep PresentState();
+
+    /// The last of so many steps, or the base.
+    const ktHistoryStep& StepAt(int position) const { return position > 0 ? steps_[position - 1] : base_; }
     int FindCheckpoint(int position) const;
     void Record(ktHistoryStep step);
     void FoldOldestStep();
+    void TakeBackFailure();
     bool Rebuild(int position);
-    void TakeBackFailure(const KTString& logged);
+    std::unique_ptr<ktDevice> Replay(const ktHistoryStep& start, int first, int last);
+    void PutInPlace(std::unique_ptr<ktDevice> document);
+    void LogEdit(std::size_t since, bool doesMore);
+    void LogReturn(int state);
+    KTString GetNodePath() const;
 
     ktDeviceOwner& owner_;
     const int historyLimit_;
     int longestReplay_ = kDefaultLongestReplay;
-    std::shared_ptr<ktDevice> baseCopy_;
-    ktVariablesSnapshot baseVariables_;
+    ktHistoryStep base_;
     std::deque<ktHistoryStep> steps_;
     int position_ = 0;  ///< how many of the steps the document holds
     Origin origin_ = Origin::kOutside;
+    std::map<int, ktHistoryStep> keptStates_;
 
     ktVariablesSnapshot presentVariables_;
     std::int64_t presentVariablesTime_ = 0;
@@ -75,5 +92,7 @@ private:
     std::vector<KTString> batchTexts_;
     bool executing_ = false;
     int propertyChanges_ = 0;
+    bool hasOpenedBracket_ = false;  ///< a text of this history has, and did not close it
+    int state_ = 0;                  ///< for the command log: the number of what the document is now
     std::shared_ptr<bool> alive_ = std::make_shared<bool>();
 };

@@ -34,7 +34,7 @@ struct ktHistoryStep {
     int nextIdentity = 0;
     std::optional<ktClipboardState> clipboard{};  ///< when it pastes
     std::shared_ptr<ktDevice> checkpoint{};       ///< after some steps: a copy of the document as the step left it
-    KTString logged = "";                         ///< what the command log has got for it
+    int state = 0;                                ///< the number of the state that it leads to
 };
 
 /// As the interpreter takes a text apart, without comments and empty statements.

@@ -38,10 +38,10 @@ bool ktEditorNode::ReadTB(TextBlock& block) {
     auto device = ktDowncast<ktDevice>(device_->getClassInfo()->CreateObject());
     device->SetParent(this);
     if (!device->ReadBlock(block)) return false;
+    ClearNodes();  // while the old document is there to forget them
     SetDevice(std::move(device));
-    if (commandManager_->HasBaseCopy()) commandManager_->TakeBaseCopy();  // the first one is left to Prepare
-    ClearNodes();
     CreateChildNodes(block);
+    if (commandManager_->HasBaseCopy()) commandManager_->TakeBaseCopy();  // the first one is left to Prepare
     return true;
 }
 
@@ -70,6 +70,13 @@ void ktEditorNode::OnPublish() {
     if (undoCopy_)
         PublishVar(KTString(kUndoCopyPrefix) + GetDeviceVarName(), *undoCopy_,
                    KTString("temporary ") + GetDeviceDescription() + " for undo/redo uperations");
+    if (!device_) return;
+    PublishFunction(
+        "keepstate", [this](int number) { commandManager_->KeepState(number); },
+        "( number ): keep the present state of the document under a number of your own");
+    PublishFunction(
+        "returntostate", [this](int number) { commandManager_->ReturnToState(number); },
+        "( number ): return to the state of the document that was kept under the number");
 }
 
 void ktEditorNode::OnEvent(ktEvent& event, int datum) {

@@ -32,12 +32,19 @@ KTString hold = "";
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.
 std::size_t numChanges = 0;
 
-/// For the end of a statement.
-void ReportRejection(const ktAppObject& object) {
-    if (object.WasChangeRejected())
-        error.set("The changes to the geometry of the %s could not be made because they would have left it invalid.\n",
-                  object.GetTypeName());
-}
+/// What PublishCounted puts around a function. It gives what the function gives.
+class CountedFunction final : public KTCommandFNClass {
+public:
+    using Body = std::function<KTCommandElt(KTCommandArgList&)>;
+    CountedFunction(Body body, ktResultKind resultKind) : body_(std::move(body)), resultKind_(resultKind) {}
+
+    KTCommandElt& Invoke(KTCommandElt& result, KTCommandArgList& call) const override { return result = body_(call); }
+    ktResultKind GetResultKind() const override { return resultKind_; }
+
+private:
+    Body body_;
+    ktResultKind resultKind_;
+};
 
 void ReportHold() {
     if (!hold.Empty()) error.set("%s\n", hold.Chars());
@@ -188,7 +195,7 @@ void ktAppObject::StartChange() {
     if (!isFirst) return;
     rejected_ = false;
     // What is invalid already can only get better, if need be in several steps.
-    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot(false);
+    if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot();
     NotifyWillChange(true);
     NotifyPropWillChange(true);
 }
@@ -202,11 +209,23 @@ void ktAppObject::FinishChange() {
     if (--batchDepth_ > 0) return;
     const std::unique_ptr<ktPlacementSnapshot> before = std::move(batchSnapshot_);
     rejected_ = before && !IsGeometryValid();
-    if (rejected_) RestorePlacementSnapshot(*before, false);
+    rejectedValue_ = "";
+    if (rejected_) RestorePlacementSnapshot(*before);
     if (held) held->NoteWish();
     NotifyPropChanged(true);
     NotifyChanged(true);
     if (held && !error) hold = held->TakeBackIfHeld();
+}
+
+// Whatever was put back before it did not help: so it is to blame, also where others are too.
+void ktAppObject::NameReplaced(const KTString& value) {
+    if (rejected_ && rejectedValue_.Empty() && IsGeometryValid()) rejectedValue_ = value;
+}
+
+void ktAppObject::ReportRejection() const {
+    if (rejected_)
+        error.set("The changes to the geometry of the %s could not be made because %s would have left it invalid.\n",
+                  GetTypeName(), rejectedValue_.Empty() ? "they" : rejectedValue_.Chars());
 }
 
 std::size_t ktAppObject::GetNumOpenBatches() {
@@ -215,6 +234,13 @@ std::size_t ktAppObject::GetNumOpenBatches() {
 
 void ktAppObject::CloseBatches(std::size_t count) {
     while (openBatches.size() > count) openBatches.back().object->FinishChange();
+}
+
+bool ktAppObject::IsBatchOpenIn(const ktDevice& document) {
+    return std::ranges::any_of(openBatches, [&](const Batch& batch) {
+        const ktDevice* above = batch.object == &document ? &document : batch.object->GetDevice();
+        return above && &above->GetRootDevice() == &document;
+    });
 }
 
 void ktAppObject::HoldGeometry() {
@@ -243,7 +269,7 @@ void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char*
     KTObject::SetParam(element, value, path);
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
-    if (canBeRejected) ReportRejection(*this);
+    if (canBeRejected) ReportRejection();
     ReportHold();
 }
 
@@ -254,23 +280,25 @@ void ktAppObject::OnEvent(ktEvent& event, int) {
         case KTEVT_PROPCHANGED: return NotifyPropChanged();
         case KTEVT_CHANGED: return NotifyChanged();
         case KTEVT_NAME_SPACE_VARIABLE_WILL_CHANGE: return OnVariablesWillChange();
-        case KTEVT_NAME_SPACE_VARIABLE_CHANGED: return OnVariablesChanged();
+        case KTEVT_NAME_SPACE_VARIABLE_CHANGED:
+            return OnVariablesChanged(static_cast<const ktNamedVariable*>(event.data2));
         default: break;
     }
 }
 
 void ktAppObject::OnVariablesWillChange() {
     if (IsExpressionFree()) return;
-    if (ChecksGeometry() && IsGeometryValid()) variableSnapshot_ = SavePlacementSnapshot(true);
+    wasMisshapen_ = IsMisshapen();
     NotifyWillChange();
 }
 
-void ktAppObject::OnVariablesChanged() {
-    const std::unique_ptr<ktPlacementSnapshot> before = std::move(variableSnapshot_);
+void ktAppObject::OnVariablesChanged(const ktNamedVariable* changed) {
     if (IsExpressionFree()) return;
-    if (before && !IsGeometryValid()) {
-        wlprintf("Invalid %s geometry following variable change\n", GetTypeName());
-        RestorePlacementSnapshot(*before, true);
+    const ktDevice* document = GetDevice();
+    if (!wasMisshapen_ && IsMisshapen() && document && document->IsNodeDevice()) {  // a replay has been warned already
+        const KTString cause = changed ? changed->GetName() + " = " + changed->GetValueString() : "a variable is gone";
+        wlprintf("Invalid %s geometry following variable change: %s\n", GetTypeName(), cause.Chars());
+        wlprintf("   %s keeps its formulas, and follows them when they give a valid shape\n", GetPath().Chars());
     }
     NotifyChanged();
 }
@@ -390,7 +418,7 @@ void ktAppObject::OnPublish() {
     const auto finish = [this] {
         if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
         FinishChange();
-        ReportRejection(*this);
+        ReportRejection();
         // A script may rely on such a batch, but a sheet stays open.
         if (ktIsTrialGoingOn())
             ReportHold();
@@ -417,11 +445,11 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
         const std::size_t changesBefore = numChanges;
         function->Invoke(result, call);
         if (inBatch) FinishChange();
-        if (canBeRejected) ReportRejection(*this);
+        if (canBeRejected) ReportRejection();
         ReportHold();
         if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
             ktRefuseCall(ktFormat("the %s has nothing that this could change", GetTypeName()));
         return result;
     };
-    PublishFunction(name, run, description);
+    PublishSharedFunction(name, std::make_shared<CountedFunction>(run, function->GetResultKind()), description);
 }

@@ -19,6 +19,7 @@
 
 class ktCopyMap;
 class ktDevice;
+class ktNamedVariable;
 class ktProjectNode;
 
 /// The geometry of an object at one moment. Each class with geometry derives its own from its base's.
@@ -94,6 +95,7 @@ public:
     /// Of all objects. CloseBatches finishes the newest ones until so many are left.
     static std::size_t GetNumOpenBatches();
     static void CloseBatches(std::size_t count);
+    static bool IsBatchOpenIn(const ktDevice& document);
 
     /// While held, a class need not renew what it caches. The holds reach the children too.
     void HoldGeometry();
@@ -111,9 +113,11 @@ public:
     virtual bool IsGeometryValid() const { return true; }
     /// Here: whether its members and children are.
     virtual bool IsExpressionFree() const;
-    /// As values, a snapshot keeps what the expressions gave, and restoring it replaces those that give another now.
-    virtual std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool /*asValues*/) { return nullptr; }
-    virtual void RestorePlacementSnapshot(const ktPlacementSnapshot&, bool /*asValues*/) {}
+    /// Its formulas give no valid geometry at present. They stay, and it follows them again as soon as they do.
+    bool IsMisshapen() const { return ChecksGeometry() && !IsExpressionFree() && !IsGeometryValid(); }
+    /// With the expressions.
+    virtual std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() { return nullptr; }
+    virtual void RestorePlacementSnapshot(const ktPlacementSnapshot&) {}
     /// Loads what the object needs from files; a failure is in `error`.
     virtual void PrepareForUse() {}
 
@@ -163,6 +167,10 @@ protected:
             PublishCounted(name, command_binding::Bind(*this, function), Arity(function), true, description);
     }
 
+    /// For RestorePlacementSnapshot, after each value that it puts back, with the one that this replaces: the refusal
+    /// of a batch names the one that left the geometry invalid.
+    void NameReplaced(const KTString& value);
+
     /// Makes an object that this one owns a part of it: its changes are this one's too.
     void Adopt(ktAppObject& part);
     /// For constructors: a part that is always there. The base copies it and asks it for expressions and differences.
@@ -210,8 +218,9 @@ private:
 
     void PublishCounted(const char* name, std::shared_ptr<const KTCommandFNClass> function, int numArguments,
                         bool inBatch, const char* description);
+    void ReportRejection() const;
     void OnVariablesWillChange();
-    void OnVariablesChanged();
+    void OnVariablesChanged(const ktNamedVariable* changed);
 
     KTObject* parent_ = nullptr;
     ktAppObject* whole_ = nullptr;  ///< what it is a part of
@@ -220,7 +229,6 @@ private:
     ktEventNode eventNode_;
     std::vector<std::unique_ptr<ktAppObject>> children_;
     std::unique_ptr<ktPlacementSnapshot> batchSnapshot_;
-    std::unique_ptr<ktPlacementSnapshot> variableSnapshot_;
     int changeHolds_ = 0;
     int propertyHolds_ = 0;
     int geometryHolds_ = 0;
@@ -228,6 +236,8 @@ private:
     int batchDepth_ = 0;
     int changeCount_ = 0;
     bool rejected_ = false;
+    KTString rejectedValue_;     ///< that was to blame
+    bool wasMisshapen_ = false;  ///< before the variables began to change
 };
 
 /// The bracket of every setter: nested ones raise each of the four change events once.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/commands/callchecks.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/geometry/rectangles.h"
 #include "common/geometry/vectors.h"
@@ -305,44 +306,43 @@ bool ktAppPlacedObject::IsExpressionFree() const {
            Lines::ForEach(*this, [](const auto& line, const auto& part) { return line.IsExpressionFree(part); });
 }
 
-void ktAppPlacedObject::SaveParameter(ktParameter<double>& saved, const ktParameter<double>& parameter, bool asValues) {
-    saved.CopyFrom(asValues ? nullptr : GetNameSpace(), parameter);
+void ktAppPlacedObject::SaveParameter(ktParameter<double>& saved, const ktParameter<double>& parameter) {
+    saved.CopyFrom(GetNameSpace(), parameter);
 }
 
 void ktAppPlacedObject::RestoreParameter(ktParameter<double>& parameter, const ktParameter<double>& saved,
-                                         bool asValues, const char* name) {
-    if (asValues && parameter.ValueEquals(saved)) return;
-    if (asValues && !parameter.IsValue())
-        wlprintf("   changing %s %s from expression \"%s\" to former value %s\n", GetTypeName(), name,
-                 parameter.GetExpression().Chars(), saved.GetValueString().Chars());
+                                         const char* name) {
+    const KTString value = parameter.IsValue() ? "" : " = " + parameter.GetValueString();
+    const KTString replaced = KTString(name) + " = " + parameter.GetExpression() + value;
     parameter.CopyFrom(GetNameSpace(), saved);
+    NameReplaced(replaced);
 }
 
-void ktAppPlacedObject::FillSnapshot(ktPlacedSnapshot& snapshot, bool asValues) {
-    SaveParameter(snapshot.z, placement_.z, asValues);
-    SaveParameter(snapshot.x, placement_.x, asValues);
-    SaveParameter(snapshot.angle, placement_.angle, asValues);
-    SaveParameter(snapshot.y, placement_.y, asValues);
-    for (int i = 0; !asValues && i < GetNumArrayAxes(); ++i) {
+void ktAppPlacedObject::FillSnapshot(ktPlacedSnapshot& snapshot) {
+    SaveParameter(snapshot.z, placement_.z);
+    SaveParameter(snapshot.x, placement_.x);
+    SaveParameter(snapshot.angle, placement_.angle);
+    SaveParameter(snapshot.y, placement_.y);
+    for (int i = 0; i < GetNumArrayAxes(); ++i) {
         snapshot.counts[i].CopyFrom(GetNameSpace(), axes_[i].count);
         snapshot.spacings[i].CopyFrom(GetNameSpace(), axes_[i].spacing);
     }
 }
 
-std::unique_ptr<ktPlacementSnapshot> ktAppPlacedObject::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> ktAppPlacedObject::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<ktPlacedSnapshot>();
-    FillSnapshot(*snapshot, asValues);
+    FillSnapshot(*snapshot);
     return snapshot;
 }
 
-void ktAppPlacedObject::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void ktAppPlacedObject::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const auto& saved = static_cast<const ktPlacedSnapshot&>(snapshot);
     NotifyWillChange(true);
-    RestoreParameter(placement_.z, saved.z, asValues, "PositionZ");
-    RestoreParameter(placement_.x, saved.x, asValues, "PositionX");
-    RestoreParameter(placement_.angle, saved.angle, asValues, "Angle");
-    RestoreParameter(placement_.y, saved.y, asValues, "PositionY");
-    for (int i = 0; !asValues && i < GetNumArrayAxes(); ++i) {
+    RestoreParameter(placement_.z, saved.z, "PositionZ");
+    RestoreParameter(placement_.x, saved.x, "PositionX");
+    RestoreParameter(placement_.angle, saved.angle, "Angle");
+    RestoreParameter(placement_.y, saved.y, "PositionY");
+    for (int i = 0; i < GetNumArrayAxes(); ++i) {
         axes_[i].count.CopyFrom(GetNameSpace(), saved.counts[i]);
         axes_[i].spacing.CopyFrom(GetNameSpace(), saved.spacings[i]);
     }
@@ -413,7 +413,7 @@ void ktAppPlacedObject::OnPublish() {
 void ktAppPlacedObject::PublishAxes() {
     for (int axis = 1; axis <= GetNumArrayAxes(); ++axis) {
         const KTString name = "axis" + numtoA(axis), along = " along axis " + numtoA(axis);
-        PublishVar(name + "numobjects", axes_[axis - 1].count, "number of objects" + along);
+        ktPublishInRange(*this, name + "numobjects", axes_[axis - 1].count, {1}, "number of objects" + along);
         PublishVar(name + "spacing", axes_[axis - 1].spacing, "spacing" + along + ", 0 for the size of the object");
         PublishEdit(
             "set" + name + "numobjects",

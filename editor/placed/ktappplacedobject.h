@@ -28,7 +28,7 @@ ktPlanRect ktGetPlacedRect(const ktPlanRect& local, const KTPlacement& placement
 
 struct ktPlacedSnapshot : ktPlacementSnapshot {
     ktParameter<double> z, x, angle, y;
-    // Of an array; not kept among values
+    // Of an array
     std::array<ktParameter<int>, 2> counts;
     std::array<ktParameter<double>, 2> spacings;
 };
@@ -174,8 +174,8 @@ public:
     virtual std::unique_ptr<ktAppPlacedObject> CreateReplacement() { return nullptr; }
 
     bool IsExpressionFree() const override;
-    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
-    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
@@ -186,11 +186,10 @@ protected:
     /// The placement and the axes, with their expressions.
     void CopyPlacement(const ktAppPlacedObject& source);
     /// The placed part of a derived class's snapshot.
-    void FillSnapshot(ktPlacedSnapshot& snapshot, bool asValues);
-    /// One parameter of a snapshot, there and back; `name` is for the warning when it loses its expression.
-    void SaveParameter(ktParameter<double>& saved, const ktParameter<double>& parameter, bool asValues);
-    void RestoreParameter(ktParameter<double>& parameter, const ktParameter<double>& saved, bool asValues,
-                          const char* name);
+    void FillSnapshot(ktPlacedSnapshot& snapshot);
+    /// One parameter of a snapshot, there and back; `name` is for the refusal of a batch.
+    void SaveParameter(ktParameter<double>& saved, const ktParameter<double>& parameter);
+    void RestoreParameter(ktParameter<double>& parameter, const ktParameter<double>& saved, const char* name);
     /// Stores a constant unless the value is the present one or ktUnchanged; warns when an expression is lost.
     void Overwrite(ktParameter<double>& parameter, double value, const char* name);
 

@@ -45,7 +45,7 @@ void ktDeviceRef::OnEvent(ktEvent& event, int datum) {
 void ktDeviceRef::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
     ktAppPlacedObject::CopyFrom(source, map);
     const auto& reference = static_cast<const ktDeviceRef&>(source);
-    const ktDevice* shown = reference.subDevice_;
+    ktDevice* shown = reference.subDevice_;
     SetSubDevice(map.IsForClipboard() ? nullptr : map.Map(reference.subDevice_));
     detached_ = reference.detached_;
     if (shown && map.IsForClipboard())

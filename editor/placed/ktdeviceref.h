@@ -29,7 +29,7 @@ protected:
     /// What a copy on the clipboard keeps in the place of its sub-document.
     struct Detached {
         int serial;
-        int revision;
+        std::size_t revision;
         int holderSerial;  ///< -1 without a holding document
         ktPlanRect placedRect;
     };

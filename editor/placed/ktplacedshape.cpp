@@ -210,18 +210,20 @@ bool ktAppPlacedShapeObject::IsExpressionFree() const {
     return ktAppPlacedObject::IsExpressionFree() && Shape().AreAllParametersValues();
 }
 
-std::unique_ptr<ktPlacementSnapshot> ktAppPlacedShapeObject::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> ktAppPlacedShapeObject::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<ShapeSnapshot>();
-    FillSnapshot(*snapshot, asValues);
-    snapshot->shape = Shape().newCopy(asValues ? kNoNameSpace : GetNameSpace());
+    FillSnapshot(*snapshot);
+    snapshot->shape = Shape().newCopy(GetNameSpace());
     return snapshot;
 }
 
-void ktAppPlacedShapeObject::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void ktAppPlacedShapeObject::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const KTShape& saved = *static_cast<const ShapeSnapshot&>(snapshot).shape;
     NotifyWillChange(true);
-    ktAppPlacedObject::RestorePlacementSnapshot(snapshot, asValues);
-    if (!asValues || saved.GetCheckSum() != Shape().GetCheckSum()) shape_.SetShape(saved.newCopy(GetNameSpace()));
+    ktAppPlacedObject::RestorePlacementSnapshot(snapshot);
+    const KTString replaced = Shape().getDefString();
+    shape_.SetShape(saved.newCopy(GetNameSpace()));
+    NameReplaced(replaced);
     NotifyChanged(true);
 }
 

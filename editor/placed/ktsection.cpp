@@ -68,17 +68,17 @@ struct ktGenericSection::Snapshot : ktPlacedSnapshot {
     ktParameter<double> width;
 };
 
-std::unique_ptr<ktPlacementSnapshot> ktGenericSection::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> ktGenericSection::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<Snapshot>();
-    FillSnapshot(*snapshot, asValues);
-    SaveParameter(snapshot->width, sectionWidth_, asValues);
+    FillSnapshot(*snapshot);
+    SaveParameter(snapshot->width, sectionWidth_);
     return snapshot;
 }
 
-void ktGenericSection::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void ktGenericSection::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const ktChange change(*this);
-    ktSection::RestorePlacementSnapshot(snapshot, asValues);
-    RestoreParameter(sectionWidth_, static_cast<const Snapshot&>(snapshot).width, asValues, "SectionWidth");
+    ktSection::RestorePlacementSnapshot(snapshot);
+    RestoreParameter(sectionWidth_, static_cast<const Snapshot&>(snapshot).width, "SectionWidth");
 }
 
 void ktGenericSection::CopyFrom(const ktAppObject& source, ktCopyMap& map) {

@@ -79,8 +79,8 @@ public:
     void SetSectionWidth(double width);
 
     bool IsExpressionFree() const override { return ktSection::IsExpressionFree() && sectionWidth_.IsValue(); }
-    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
-    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;

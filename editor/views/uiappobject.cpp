@@ -130,13 +130,13 @@ bool uiAppObject::AddSelectionDescription(List<KTString>& phrases) const {
 // Dragging
 
 void uiAppObject::SaveDragStart() {
-    dragStart_ = GetAppObject().SavePlacementSnapshot(false);
+    dragStart_ = GetAppObject().SavePlacementSnapshot();
 }
 
 void uiAppObject::RestoreDragStart() {
     if (!dragStart_) return;
     const ktChange change(GetAppObject());
-    GetAppObject().RestorePlacementSnapshot(*dragStart_, false);
+    GetAppObject().RestorePlacementSnapshot(*dragStart_);
 }
 
 void uiAppObject::ForgetDragStart() {

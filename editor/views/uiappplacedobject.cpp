@@ -62,6 +62,11 @@ std::pair<int, int> CopiesBetween(double low, double high, double spacing, int c
             static_cast<int>(std::clamp<double>(std::floor(to), -1, count - 1))};
 }
 
+/// A point of the window, which may show a cut.
+Point InPlan(const ktSection* section, const Point& point) {
+    return section ? section->GetPointAt(point.x) : point;
+}
+
 }  // namespace
 
 const wxBrush& uiAppPlacedObject::GetLightGreyBrush() {
@@ -112,9 +117,13 @@ bool uiAppPlacedObject::AnyCopy(const std::optional<Rect>& area, const std::func
 }
 
 void uiAppPlacedObject::DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw) {
-    // Inside a parent or along a cut the repainted area is in other coordinates than the copies.
+    // Inside a parent the repainted area is in other coordinates than the copies.
     std::optional<Rect> area;
-    if (!section_ && options.getMatrixStack().IsEmpty()) area = ktGetNormalRect(options.getRepaintRect());
+    if (options.getMatrixStack().IsEmpty()) {
+        const Rect repainted = ktGetNormalRect(options.getRepaintRect());
+        area = ktGetPointRect(InPlan(section_, {repainted.left, repainted.top}));
+        ktAccumulatePoint(*area, InPlan(section_, {repainted.right, repainted.bottom}));
+    }
 
     const Point position = uiAppPlacedObject::getPosition();
     const KTPlacement& own = GetPlacedObject().GetPlacement();
@@ -178,7 +187,8 @@ bool uiAppPlacedObject::ContainsInLayer(const Point& point, int layer) const {
 }
 
 bool uiAppPlacedObject::HitTest(ktMatrixStack& stack, const Point& point) const {
-    return AnyCopy(std::nullopt, [&](const Point& offset) {
+    const auto area = stack.IsEmpty() ? std::optional(ktGetPointRect(InPlan(section_, point))) : std::nullopt;
+    return AnyCopy(area, [&](const Point& offset) {
         stack.PushMatrix(0, offset.x, offset.y);
         const bool hit = HitTestAt(stack, point);
         stack.PopMatrix();
@@ -187,7 +197,8 @@ bool uiAppPlacedObject::HitTest(ktMatrixStack& stack, const Point& point) const 
 }
 
 bool uiAppPlacedObject::HitTestInLayer(ktMatrixStack& stack, const Point& point, int layer) const {
-    return AnyCopy(std::nullopt, [&](const Point& offset) {
+    const auto area = stack.IsEmpty() ? std::optional(ktGetPointRect(InPlan(section_, point))) : std::nullopt;
+    return AnyCopy(area, [&](const Point& offset) {
         stack.PushMatrix(0, offset.x, offset.y);
         const bool hit = HitTestInLayerAt(stack, point, layer);
         stack.PopMatrix();
@@ -476,5 +487,5 @@ wxMenu* uiAppPlacedObject::GetRightClickMenu(const Point& point) {
 }
 
 Point uiAppPlacedObject::GetMenuPosition(const Point& point) const {
-    return section_ ? section_->GetPointAt(point.x) : point;
+    return InPlan(section_, point);
 }

@@ -34,7 +34,8 @@ ktFDParameters::ktFDParameters() {
                   "1 for optimised discretisation or 2 for regular discretisation");
     Declare("resolution", &resolution, "resolution in " + ktMicronsString, ktPositive);
     Declare("priority", &priority,
-            "0 to prioritise uniform triangle size through 1 to prioritise large angles when generating mesh");
+            "0 to prioritise uniform triangle size through 1 to prioritise large angles when generating mesh",
+            ktLimits{0, 1});
     Declare("wavelength", &wavelength, "wavelength in " + ktMicronsString, ktPositive);
     for (std::size_t i = 0; i < sides.size(); ++i)
         DeclareChoice(

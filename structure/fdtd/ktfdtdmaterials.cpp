@@ -61,9 +61,9 @@ ktFDTDMaterialParameters::ktFDTDMaterialParameters()
     Declare("munonlinear", &mu.nonlinear, kNonlinearHelp);
     Declare("epsilontolerance", &eps.tolerance, kToleranceHelp);
     Declare("mutolerance", &mu.tolerance, kToleranceHelp);
-    Declare("model", &eps.model, kEpsModelHelp);
-    Declare("epsmodel", &eps.model, kEpsModelHelp);
-    Declare("mumodel", &mu.model, kMuModelHelp);
+    DeclareChoice("model", &eps.model, {0, 7}, kEpsModelHelp);
+    DeclareChoice("epsmodel", &eps.model, {0, 7}, kEpsModelHelp);
+    DeclareChoice("mumodel", &mu.model, {0, 5}, kMuModelHelp);
     for (const KTString prefix : {"", "eps"}) {
         DeclareModels(prefix, eps);
         Declare(prefix + "lorentzstaticgainparameters", &staticGain,

@@ -52,6 +52,12 @@ KTString Rounded(double value) {
     return ktFormat("%g", value);
 }
 
+/// By its ending, in small letters, a shape knows what the file holds.
+KTString WithProfileSuffix(const KTString& path) {
+    constexpr char kSuffix[] = ".prof2d";
+    return EqualsIgnoringCase(sSuffix(path), kSuffix + 1) ? sAddSuffix(path, kSuffix) : path + kSuffix;
+}
+
 }  // namespace
 
 void FsBindGradingFileGenerator(FsEditorFrame& frame) {
@@ -192,8 +198,7 @@ void KtProfileFileGeneratorDialog::OnGenerate() {
     if (!Validate()) return;
     GetData();
     settings_.outputPath = Trimmed(settings_.outputPath);
-    // By its ending a shape knows what the file holds.
-    if (!EqualsIgnoringCase(sSuffix(settings_.outputPath), "prof2d")) settings_.outputPath += ".prof2d";
+    settings_.outputPath = WithProfileSuffix(settings_.outputPath);
     const std::optional<KTString> path = ktAskExportPath(*this, settings_.outputPath);
     if (!path) return;
     settings_.outputPath = *path;

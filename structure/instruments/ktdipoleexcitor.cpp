@@ -58,7 +58,7 @@ bool ktDipoleExcitor::ReadContent(TextBlock& in) {
         !(in.VersionAtLeast(1, 1) ? ReadCoherence(in) : ReadIncoherenceFactor(in)))
         return false;
     kPolarisationField.Check(polarisation, in, kSubject);
-    if (!DoubleIsZero(placement_.angle)) placement_.angle = 0.0;
+    if (placement_.angle.IsValue()) placement_.angle = 0.0;
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "structure/instruments/ktelectricalsource.h"
 
+#include "common/commands/valuelimits.h"
 #include "structure/instruments/instrumentrecords.h"
 
 KT_IMPLEMENT_CLASS(ktElectricalSource, ktInstrument)
@@ -49,8 +50,9 @@ bool ktElectricalSource::ReadContent(TextBlock& in) {
 
 void ktElectricalSource::OnPublish() {
     ktInstrument::OnPublish();
-    PublishVar("signalspec", signalSpec,
-               "type of the time evolving signal, 0 for the sinusoidal signal with bias, 1 for the genric function");
+    ktPublishInRange(
+        *this, "signalspec", signalSpec, {0, kGenericFunction},
+        "type of the time evolving signal, 0 for the sinusoidal signal with bias, 1 for the genric function");
     PublishVar("startbias", startBias, "start bias of the sinusoidal signal");
     PublishVar("endbias", endBias, "end bias of the sinusoidal signal");
     PublishVar("modulationamplitude", modulationAmplitude, "modulation amplitude of the sinusoidal signal");

@@ -183,32 +183,33 @@ bool ktInstrument::IsExpressionFree() const {
     return ktAppPlacedObject::IsExpressionFree() && kSizes.IsExpressionFree(*this);
 }
 
-std::unique_ptr<ktPlacementSnapshot> ktInstrument::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> ktInstrument::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<Snapshot>();
-    FillSnapshot(*snapshot, asValues);
-    SaveParameter(snapshot->sizeZ, sizeZ, asValues);
-    SaveParameter(snapshot->sizeX, sizeX, asValues);
+    FillSnapshot(*snapshot);
+    SaveParameter(snapshot->sizeZ, sizeZ);
+    SaveParameter(snapshot->sizeX, sizeX);
     for (const ktYSpec* spec : GetSpecs()) {
         snapshot->specs.push_back({spec->GetSpecType(), spec->GetLayerIndex(), {}});
-        SaveParameter(snapshot->specs.back().y, spec->GetYParameter(), asValues);
+        SaveParameter(snapshot->specs.back().y, spec->GetYParameter());
     }
     return snapshot;
 }
 
-void ktInstrument::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void ktInstrument::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const auto& saved = static_cast<const Snapshot&>(snapshot);
     const ktChange change(*this);
-    ktAppPlacedObject::RestorePlacementSnapshot(snapshot, asValues);
-    RestoreParameter(sizeZ, saved.sizeZ, asValues, "SizeZ");
-    RestoreParameter(sizeX, saved.sizeX, asValues, "SizeX");
+    ktAppPlacedObject::RestorePlacementSnapshot(snapshot);
+    RestoreParameter(sizeZ, saved.sizeZ, "SizeZ");
+    RestoreParameter(sizeX, saved.sizeX, "SizeX");
     auto savedSpec = saved.specs.begin();
     for (ktYSpec* spec : GetSpecs()) {
-        const auto& [type, layer, savedY] = *savedSpec++;
-        ktParameter<double> y = spec->GetYParameter();
-        RestoreParameter(y, savedY, asValues, HasSingleY() ? "PositionY" : spec == &upper_ ? "YMax" : "YMin");
+        const auto& [type, layer, y] = *savedSpec++;
+        const char* name = HasSingleY() ? "PositionY" : spec == &upper_ ? "YMax" : "YMin";
+        const KTString replaced = ktFormat("%s = %.8g", name, spec->GetY());
         spec->SetSpecType(type);
         spec->SetLayer(layer);
         spec->SetParameters(y, spec->GetDepthParameter());
+        NameReplaced(replaced);
     }
 }
 

@@ -54,8 +54,8 @@ public:
     bool ChecksGeometry() const override { return true; }
     bool IsGeometryValid() const override;
     bool IsExpressionFree() const override;
-    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
-    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     /// Adds the physical layers that the document lacks.
     void OnPaste(ktDevice& document) override;

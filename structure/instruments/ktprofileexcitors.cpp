@@ -1,5 +1,6 @@
 #include "structure/instruments/ktprofileexcitors.h"
 
+#include "common/commands/valuelimits.h"
 #include "editor/document/ktdevice.h"
 #include "structure/instruments/instrumentrecords.h"
 
@@ -143,8 +144,9 @@ void ktModeExcitorZX::SpanWholeDevice() {
 void ktModeExcitorZX::OnPublish() {
     ktProfileExcitorZX::OnPublish();
     ktPublishChoice(*this, "modesolver", mode.solver, ktModeSolverField.codes, ktModeSettings::kSolverHelp);
-    PublishVar("modeorder", mode.order,
-               "mode order (0 for fundamental mode) (ignored if mode solver is not set to effective index solver)");
+    ktPublishInRange(
+        *this, "modeorder", mode.order, ktNotNegative,
+        "mode order (0 for fundamental mode) (ignored if mode solver is not set to effective index solver)");
     ktPublishChoice(
         *this, "profilemethod", mode.profileMethod, ktProfileMethodField.codes,
         "profile method (1 for uniform, 2 for section-variant) (ignored if mode solver is not set to effective "

@@ -70,8 +70,8 @@ bool ktSensor::ReadSensorHeader(TextBlock& in, RecordForm form, bool transformPr
 void ktSensor::OnPublish() {
     ktInstrument::OnPublish();
     PublishVar("name", name, "name of the sensor");
-    PublishVar("transformtype", transformType,
-               "type of the transform: 1 for Discrete Fourier Transform, 2 for Running Transform");
+    ktPublishInRange(*this, "transformtype", transformType, {1, 2},
+                     "type of the transform: 1 for Discrete Fourier Transform, 2 for Running Transform");
 }
 
 // ktSensorZX
@@ -141,8 +141,8 @@ void ktModeSensorZX::OnPublish() {
     ktPublishInRange(*this, "wavelength", wavelength, ktPositive, "nominal wavelength in " + ktMicronsString);
     ktPublishChoice(*this, "modesolver", mode.solver, ktModeSolverField.codes, ktModeSettings::kSolverHelp);
     ktPublishChoice(*this, "polarisation", polarisation, ktLayerPolarisationField.codes, kLayerPolarisationHelp);
-    PublishVar("modeorder", mode.order, "mode order (0 for fundamental mode)");
-    PublishVar("nummodes", numModes, "number of modes");
+    ktPublishInRange(*this, "modeorder", mode.order, ktNotNegative, "mode order (0 for fundamental mode)");
+    ktPublishInRange(*this, "nummodes", numModes, {1}, "number of modes");
     ktPublishChoice(*this, "profilemethod", mode.profileMethod, ktProfileMethodField.codes,
                     "profile method (1 for uniform, 2 for section-variant)");
     PublishCommand("setimportfile", &ktModeSensorZX::SetImportFile, ktModeSettings::kImportFileHelp);
@@ -200,9 +200,9 @@ bool ktBoxSensor::ReadContent(TextBlock& in) {
 void ktBoxSensor::OnPublish() {
     ktSensor::OnPublish();
     PublishVar("volenable", volEnable, "1 to enable, 0 to disable mode volume data gathering");
-    PublishVar("voltimerange", volTimeRange,
-               "portion of the last runtime in percent over which mode volume data should be gathered");
-    PublishVar(
-        "volrunavgwgt", volRunAvgWgt,
+    ktPublishInRange(*this, "voltimerange", volTimeRange, {0, 100},
+                     "portion of the last runtime in percent over which mode volume data should be gathered");
+    ktPublishInRange(
+        *this, "volrunavgwgt", volRunAvgWgt, {0, 1},
         "weight between 0 and 1 for the exponential running average of mode energy, maximum mode energy density");
 }

@@ -148,7 +148,7 @@ std::array<FsCurve, 2> FsArc::GetEdges() const {
         return FsCurve{[=, this](double angle) { return GetPointAt(ktRadiansToDegrees(angle), across); }, from, to,
                        std::abs(radius - across)};
     };
-    const double end = ktDegreesToRadians(arcAngle);
+    const double end = ktDegreesToRadians(std::min(arcAngle.GetValue(), 360.0));  // a formula may ask for more turns
     return {curve(-pathWidth / 2, 0, end), curve(pathWidth / 2, end, 0)};
 }
 

@@ -23,8 +23,17 @@ struct PolygonSnapshot : ktPlacedSnapshot {
     std::vector<FsPolygon::Vertex> vertices;
 };
 
-KTString NameOfCoordinate(std::size_t index, char axis) {
-    return ktFormat("Vertex%zu%c", index + 1, axis);
+bool IsConstant(const FsPolygon::Vertex& vertex) {
+    return vertex.z.IsValue() && vertex.x.IsValue();
+}
+
+/// How the vertices first differ from those before; empty when they don't.
+KTString NameChange(const std::vector<FsPolygon::Vertex>& vertices, const std::vector<FsPolygon::Vertex>& before) {
+    const std::size_t i = std::ranges::mismatch(vertices, before).in1 - vertices.begin();
+    if (vertices.size() < before.size()) return ktFormat("the removal of vertex %zu", i + 1);
+    if (i == vertices.size()) return "";
+    return ktFormat("vertex %zu at (%s, %s)", i + 1, vertices[i].z.GetExpression().Chars(),
+                    vertices[i].x.GetExpression().Chars());
 }
 
 }  // namespace
@@ -82,8 +91,7 @@ void FsPolygon::ClearVertices() {
 // Expressions, snapshots and copies
 
 bool FsPolygon::IsExpressionFree() const {
-    return FsShape::IsExpressionFree() &&
-           std::ranges::all_of(vertices_, [](const Vertex& each) { return each.z.IsValue() && each.x.IsValue(); });
+    return FsShape::IsExpressionFree() && std::ranges::all_of(vertices_, IsConstant);
 }
 
 void FsPolygon::OnEvent(ktEvent& event, int datum) {
@@ -91,27 +99,20 @@ void FsPolygon::OnEvent(ktEvent& event, int datum) {
     FsShape::OnEvent(event, datum);
 }
 
-std::unique_ptr<ktPlacementSnapshot> FsPolygon::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> FsPolygon::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<PolygonSnapshot>();
-    FillSnapshot(*snapshot, asValues);
-    ktNameSpace* scope = asValues ? nullptr : GetNameSpace();
-    snapshot->vertices.reserve(vertices_.size());
-    for (const Vertex& each : vertices_) snapshot->vertices.push_back({{scope, each.z}, {scope, each.x}});
+    FillSnapshot(*snapshot);
+    snapshot->vertices = vertices_;
     return snapshot;
 }
 
-void FsPolygon::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void FsPolygon::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const std::vector<Vertex>& saved = static_cast<const PolygonSnapshot&>(snapshot).vertices;
     const ktChange change(*this);
-    if (asValues && saved.size() == vertices_.size()) {
-        for (std::size_t i = 0; i < saved.size(); ++i) {
-            RestoreParameter(vertices_[i].z, saved[i].z, true, NameOfCoordinate(i, 'Z'));
-            RestoreParameter(vertices_[i].x, saved[i].x, true, NameOfCoordinate(i, 'X'));
-        }
-    } else {
-        CopyVertices(saved);
-    }
-    ktAppPlacedObject::RestorePlacementSnapshot(snapshot, asValues);
+    const KTString replaced = NameChange(vertices_, saved);
+    CopyVertices(saved);
+    NameReplaced(replaced);
+    ktAppPlacedObject::RestorePlacementSnapshot(snapshot);
 }
 
 void FsPolygon::CopyVertices(const std::vector<Vertex>& source) {
@@ -191,7 +192,7 @@ bool FsPolygon::ReadContent(TextBlock& in) {
         wlprintf("%s", message.Chars());  // kept, for the user to finish
     }
     if (!ReadVertices(in, count)) return false;
-    MakeAnticlockwise();
+    if (std::ranges::all_of(vertices_, IsConstant)) MakeAnticlockwise();  // formulas may turn it only for a while
     return count < kLeastVertices || WarnOfInvalidGeometry("polygon", in);
 }
 

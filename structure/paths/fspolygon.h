@@ -67,8 +67,8 @@ public:
     bool ChecksGeometry() const override { return GetNumVertices() >= kLeastVertices; }
     bool IsGeometryValid() const override;
     bool IsExpressionFree() const override;
-    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
-    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void ConvertFromObsolete(ktAppPlacedShapeObject& obsolete) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     KTString GetDiffScript(ktAppObject& edited, const ktCopyMap& map) override;

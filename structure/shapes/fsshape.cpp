@@ -87,23 +87,23 @@ bool FsShape::IsExpressionFree() const {
            std::ranges::all_of(dimensions_, [](const Dimension& each) { return each.parameter->IsValue(); });
 }
 
-std::unique_ptr<ktPlacementSnapshot> FsShape::SavePlacementSnapshot(bool asValues) {
+std::unique_ptr<ktPlacementSnapshot> FsShape::SavePlacementSnapshot() {
     auto snapshot = std::make_unique<DimensionsSnapshot>();
-    FillSnapshot(*snapshot, asValues);
+    FillSnapshot(*snapshot);
     snapshot->dimensions.resize(dimensions_.size());
     for (std::size_t i = 0; i < dimensions_.size(); ++i)
-        SaveParameter(snapshot->dimensions[i], *dimensions_[i].parameter, asValues);
+        SaveParameter(snapshot->dimensions[i], *dimensions_[i].parameter);
     snapshot->flag = flag_ && *flag_;
     return snapshot;
 }
 
-void FsShape::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) {
+void FsShape::RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) {
     const auto& saved = static_cast<const DimensionsSnapshot&>(snapshot);
     const ktChange change(*this);
     if (flag_) *flag_ = saved.flag;
     for (std::size_t i = 0; i < dimensions_.size(); ++i)
-        RestoreParameter(*dimensions_[i].parameter, saved.dimensions[i], asValues, dimensions_[i].name);
-    ktAppPlacedObject::RestorePlacementSnapshot(snapshot, asValues);
+        RestoreParameter(*dimensions_[i].parameter, saved.dimensions[i], dimensions_[i].name);
+    ktAppPlacedObject::RestorePlacementSnapshot(snapshot);
 }
 
 void FsShape::CopyFrom(const ktAppObject& source, ktCopyMap& map) {

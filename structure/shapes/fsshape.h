@@ -62,8 +62,8 @@ public:
 
     bool ChecksGeometry() const override { return true; }
     bool IsExpressionFree() const override;
-    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot(bool asValues) override;
-    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot, bool asValues) override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     void OnPaste(ktDevice& document) override;
     KTString GetDiffScript(ktAppObject& edited, const ktCopyMap& map) override;

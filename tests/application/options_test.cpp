@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <cstring>
-
 #include "application/testapp.h"
 #include "support/scratchfolder.h"
 #include "ui/application/regconfig.h"
@@ -62,7 +60,8 @@ TEST_F(Options, ComeBackAsTheyWereWritten) {
     app.commandWindowStyle = {wxFontInfo(13).FaceName("Liberation Mono").Bold().Italic(), {1, 2, 3}, {4, 5, 6}};
     app.setCPUPriority(5);
     app.setSoundEnabled(false);
-    std::strcpy(commands.commandLogFile, "$HOME/größe\\log.sct");
+    const std::string log = "$HOME/größe\\" + std::string(300, 'a') + "/log.sct";
+    commands.commandLogFile = log;
     commands.stopOnError = false;
     commands.enableRecord = true;
     fs::current_path(folder.Path());
@@ -80,7 +79,7 @@ TEST_F(Options, ComeBackAsTheyWereWritten) {
     EXPECT_EQ(app.commandWindowStyle.backgroundColour, wxColour(4, 5, 6));
     EXPECT_EQ(app.getCPUPriority(), 5);
     EXPECT_FALSE(app.getSoundEnabled());
-    EXPECT_STREQ(commands.commandLogFile, "$HOME/größe\\log.sct");
+    EXPECT_EQ(commands.commandLogFile, log);
     EXPECT_TRUE(!commands.stopOnError && commands.pauseOnError && commands.enableRecord);
     EXPECT_TRUE(fs::equivalent(fs::current_path(), folder.Path()));
 }
@@ -89,8 +88,7 @@ TEST_F(Options, DamagedAndSillyValuesLeaveTheDefaults) {
     Read(
         "no entry\n[application]\nmainX=-50\nmainY=2000000\nmainWidth=wide\ncpuPriority=9\ncmdlineWindowShown=2\n"
         "startupDir=/\ncurrentDir=/tmp\n[application/commandline]\nbgColour=255\nfgColour=255\npointSize=20\n"
-        "fontStyle=90\nfontWeight=400\noutputLogFile=" +
-        std::string(260, 'a') + "\n[application/recentfiles]\n1=/a\n2=/a\n3=/b\n5=/c\n");
+        "fontStyle=90\nfontWeight=400\n[application/recentfiles]\n1=/a\n2=/a\n3=/b\n5=/c\n");
     EXPECT_EQ(app.windowLayout.mainX, 0);
     EXPECT_EQ(app.windowLayout.mainY, 20);
     EXPECT_EQ(app.windowLayout.mainWidth, 500);
@@ -98,7 +96,6 @@ TEST_F(Options, DamagedAndSillyValuesLeaveTheDefaults) {
     EXPECT_TRUE(app.windowLayout.cmdlineWindow.shown);
     EXPECT_EQ(fs::current_path(), "/");
     EXPECT_EQ(app.commandWindowStyle.backgroundColour, *wxBLACK);
-    EXPECT_STREQ(commands.outputLogFile, "");
     EXPECT_THAT(Recent(), ElementsAre("/a", "/b"));
 }
 

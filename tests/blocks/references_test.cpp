@@ -5,6 +5,8 @@
 #include "circuit/elements/vqport.h"
 #include "circuit/sections/vqwgsection.h"
 #include "editor/nodes/kteditornode.h"
+#include "wx/tdtw/instruments/driveinstruments.h"
+#include "wx/tdtw/instruments/junctioninstruments.h"
 
 namespace {
 
@@ -65,10 +67,16 @@ TEST_F(BlockReferences, ShowTheLabelledTerminalsAndLeaveTheAuthorsTrialsOut) {
 TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     Do("v.addbbvariable(extra,2); v.setbbvariabledefault(extra,\"10*lam0\"); v.setbbvariableeditable(extra,0)");
     Do("v.addbbvariable(len,1); v.setbbvariablemax(Len,\"200+len\"); s.length=Len+extra");
+    Do("Ref& i = s.instrumentlist.insert(junctionN,1); i.zfrac=Len/400; s.contacts[1].voltinst.zfrac=Len/200");
     PlaceTwo();
     Do(Path(2) + ".bbrefvariables.Len=2*x");
     EXPECT_EQ(InnerLength(1), 115.5);
     EXPECT_EQ(InnerLength(2), 75.5);
+    for (const auto& [reference, place] : {std::pair(1, 0.25), {2, 0.15}}) {
+        const std::string section = Path(reference) + ".bbrefdevice.objects[1]";
+        EXPECT_EQ(At<JuncInstrument>(section + ".instrumentlist.list[1]").zFrac, place);
+        EXPECT_EQ(At<ContactInstrument>(section + ".contacts[1].voltinst").zFrac, 2 * place);
+    }
     EXPECT_NE(FailureOf(Path(2) + ".bbrefvariables.extra"), "");
 
     Do("vars.setvariable(x,101)");
@@ -79,6 +87,24 @@ TEST_F(BlockReferences, EachEvaluatesItsCircuitWithItsOwnValues) {
     EXPECT_EQ(message, "Len is out of range\n");
     Do(Path(2) + ".bbrefvariables.len=2");
     EXPECT_TRUE(Reference(2).GetVariables().CheckRanges(message = ""));
+}
+
+TEST_F(BlockReferences, SectionsKeepTheBlocksOwnWaveguidesWhenItsTextIsReadAgain) {
+    Do("Ref& inside = b.subnodes[1]; inside.addsubnode(rwguideNode,G); inside.findnode(G).copy(); s.pastewgref()");
+    Do("Ref& taper = m.addtapersection(1,9,0); taper.pastelhswgref(); taper.pasterhswgref()");
+    auto& node = At<ktEditorNode>("inside");
+    TextBlock written, read;
+    ASSERT_TRUE(node.WriteTB(written) && read.LoadBlock(std::string(written.Text()).c_str()) && node.ReadTB(read));
+    Do("Ref& m = inside.vqbbdevice");
+    const auto expectFound = [&] {
+        EXPECT_TRUE(At<VqWGSection>("m.objects[1]").FindLhsWaveguide());
+        EXPECT_TRUE(At<VqWGSection>("m.objects[2]").FindLhsWaveguide());
+    };
+    expectFound();
+    node.GetCommandManager().Execute(At<VqDevice>("m").GetPath() + ".objects[1].length=20");
+    node.GetCommandManager().Undo();
+    Do("Ref& m = inside.vqbbdevice");
+    expectFound();
 }
 
 TEST_F(BlockReferences, AValueNamesTheVariableOfTheProjectThatIsCalledAsItsOwn) {

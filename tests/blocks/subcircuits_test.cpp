@@ -43,7 +43,8 @@ TEST_F(SubCircuits, AReferenceFollowsItsOwnSubCircuitThroughFilesAndUndo) {
 }
 
 TEST_F(SubCircuits, AReferenceIsPastedOnlyIntoItsOwnCircuitWhileThatIsUnchanged) {
-    Do("c.vqdevice.copyobjects(1); c.vqdevice.paste(0,2); p.addsubnode(VqDevice,D)");
+    Do("c.vqdevice.copyobjects(1); c.vqdevice.objects[1].vqdevice.objects[1].name; c.vqdevice.paste(0,2)");
+    Do("p.addsubnode(VqDevice,D)");
     EXPECT_EQ(Reference(2).GetSubDevice(), Reference(1).GetSubDevice());
     EXPECT_EQ(Reference(2).GetObjectLayerIndex(), 1);
 

@@ -120,6 +120,21 @@ TEST_F(WholeCircuit, IsSavedAndOpenedWithoutLoss) {
     ExpectNothingHanging();
 }
 
+TEST_F(WholeCircuit, KeepsItsFormulasWhateverTheirVariablePassesThrough) {
+    const std::string record = Record(), settings = Settings();
+    for (const char* value : {"0", "-2", "1e9", "1/0"}) {
+        SCOPED_TRACE(value);
+        Do(ktFormat("v.setvariable(w,%s)", value).Str());
+        Edit("d.objects[2].name=Mirror");
+        Undo();
+        SaveAndReopen();
+        NameCircuit();
+        Do("Ref& v = p.findnode(V); v.setvariable(w,0.25)");
+        EXPECT_EQ(Record(), record);
+        EXPECT_EQ(Settings(), settings);
+    }
+}
+
 using SavedProject = ScriptedProject;
 
 /// A file with a block of nearly every type and hardly a default value, which stays as it was saved: what is written

@@ -60,7 +60,7 @@ TEST_F(CircuitSheets, WhatIsNoShareOfThePowerIsRefusedAndStaysToBeCorrected) {
         int form;
         const char *entry, *message;
     } cases[] = {
-        {kLinear, "2", "between 0 and 1"}, {kLinear, "-w", "between 0 and 1"}, {kLinear, "", "between 0 and 1"},
+        {kLinear, "2", "between 0 and 1"}, {kLinear, "-w", "between 0 and 1"}, {kLinear, "", "blank has no value"},
         {kLinear, "nan", "nan"},           {kLinear, "unknown", "unknown"},    {kDecibel, "3", "Value should <0!"},
         {kDecibel, "-w", "values only"},
     };

@@ -134,7 +134,7 @@ TEST_F(CircuitSheets, RowsThatDoNotCountAreLockedAtOnce) {
         {"Ref& s = " GAIN "Ref& o = s.contacts[1]",
          "termPosn termR twemModel neff Z L C R",
          {{"twemEnable", "True", "L C"}, {"twemModel", "from L & C", "neff Z"}}},
-        {"Ref& s = d.addtapereamodulator(1,0,0); Ref& o = s.contacts[1]; o.twmodel=2", "twemEnable neff Z", {}},
+        {"Ref& s = d.addtapereamodulator(1,0,0); Ref& o = s.contacts[1]; o.twmodel=1", "twemEnable neff Z", {}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.setUp);
@@ -197,6 +197,19 @@ TEST_F(CircuitSheets, ANumberOfPortsMayBeAnExpressionButNotImpossible) {
     const VqElement& join = At<VqElement>("o");
     EXPECT_EQ(join.GetPortCounts(), (VqPortCounts{3, 2}));
     EXPECT_EQ(join.numlhsports.GetExpression(), "12*w");
+}
+
+TEST_F(CircuitSheets, OnlyANumberThatIsFoundByItselfMayBeLeftBlank) {
+    Do("Ref& o = " GAIN "o.sponbetana=0.5");
+    Edit("o", [](SheetUser& sheet) {
+        sheet.Enter("length", "");
+        EXPECT_EQ(sheet.Panel().GetGrid().GetWrongEntry(), "A number is needed.");
+        sheet.Enter("length", "7");
+        sheet.Enter("sponBetaNA", "");
+        EXPECT_EQ(sheet.Panel().GetGrid().GetWrongEntry(), "");
+    });
+    EXPECT_EQ(Number("o.length"), 7);
+    EXPECT_EQ(Do("o.sponbetana"), "");
 }
 
 /// By the power method: the most by which the matrix scales any field.

@@ -126,7 +126,7 @@ constexpr Case kCases[] = {
     {"Wire", GAIN "d.addgainwgsection(1,3,0); Ref& o = d.addwire(1,1,1,2,1); o.wireR=w; o.wireconn2posn=" THIRD},
     {"Contact",
      GAIN "d.addgainwgsection(1,3,0); d.addwire(1,1,1,2,1); Ref& o = d.objects[1].contacts[1]; o.twmenable=1;"
-          "o.twmodel=2; o.l=" THIRD "; o.voltinst.zfrac=w"},
+          "o.twmodel=1; o.l=" THIRD "; o.voltinst.zfrac=w"},
     {"Source",
      GAIN "Ref& o = d.addoptosource(1,1,1); Ref& e = o.optosig.powersignal.insert(SINE,1); e.tw=" THIRD "; e.tp=w"},
     {"CurrentDrive",

@@ -117,6 +117,29 @@ TEST_F(CircuitSymbols, AtEveryZoomAViewDrawsSomethingAndOnlyWhereItSaysItDoes) {
     EXPECT_EQ(ColourAt(Drawn(ViewOf(1)), {3.5, 0}), VqColours::kGuide);
 }
 
+TEST_F(CircuitSymbols, AreDrawnWhateverTheVariableOfTheirFormulasPassesThrough) {
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,2)");
+    for (int i = 0; i < std::ssize(kElementKinds); ++i) Do(ktFormat("d.add%s(1,%d,0)", kElementKinds[i], 2 * i).Str());
+    for (const auto& object : Circuit().GetObjects()) {
+        List<KTCommandElt> members;
+        object->getChildList(members);
+        for (const KTCommandElt& member : members)
+            if (member.IsKindOf(kTypeDoubleParameter) || member.IsKindOf(kTypeIntParameter))
+                FailureOf((object->GetPath() + "." + member.getName() + "=w").Str());
+    }
+    const auto record = [&] {
+        FBuff text;
+        Circuit().WriteBlock(text);
+        return std::string(text.Text());
+    };
+    const std::string before = record();
+    for (const char* value : {"0", "-2", "1e9", "1/0"}) {
+        Do(ktFormat("v.setvariable(w,%s)", value).Str());
+        Canvas().RefreshNow(true);
+        EXPECT_EQ(record(), before) << value;
+    }
+}
+
 TEST_F(CircuitSymbols, ABlockWithoutAPictureShowsItsNameWhereThereIsRoom) {
     DrawBlock();
     UseLibrary();

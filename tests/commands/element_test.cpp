@@ -41,7 +41,7 @@ TEST(SetVal, ParsesTexts) {
     EXPECT_EQ(After<bool>("256"), "1");
     EXPECT_EQ(After<Complex>(" (1, -2e3)"), "(1,-2000)");
     EXPECT_EQ(After<KTString>(R"( "a\n\\")"), "a\n\\");
-    EXPECT_EQ(After<KTString>(R"( a\n)"), R"( a\n)");
+    EXPECT_EQ(After<KTString>(R"( a\n )"), R"(a\n)");
     EXPECT_EQ(After<ktParameter<double>>(" 1e-9"), "1e-09");
     for (const char* text : {"", "abc", "12abc", "1+1", "99999999999"}) EXPECT_EQ(After<int>(text), "refused") << text;
     for (const char* text : {"2*w", "nano", "inf", "1e999"}) EXPECT_EQ(After<double>(text), "refused") << text;

@@ -54,6 +54,8 @@ TEST(Interpreter, Assigns) {
         {"app.count = 7; app.count", "7\n"},
         {"app.gains[2]=1e-300; app.gains[2]", "1e-300\n"},
         {"app.code=\"wxyz\"; app.code", "wxy\n"},
+        {"app.label = two words \t; app.label", "two words\n"},
+        {"app.label =\t\" two words \" ; app.label", " two words \n"},
         {"app.length=0.30000000000000004; app.length", "0.30000000000000004\n"},
         {"Ref& r=app.add(Ridge); r.width=1.5512345678901; r.width", "1.5512345678901\n"},
         {"app.add(Ridge).width=f(1,2); app.ridges[1].width", "f(1,2)\n"},
@@ -129,6 +131,32 @@ TEST(Interpreter, KeepsVariables) {
         {"Set r=app.add(Ridge)", "!app.add returns a REFERENCE\n"},
         {"Ref& r=app; Del r; Del r", "!could not find \"r\"\n or this is not a reference"},
     });
+}
+
+TEST(Interpreter, ACommandThatCannotGiveWhatIsWantedIsNotCalled) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Ref& r=app.clear()", "!app.clear returns NULL\n"},
+        {"Set r=app.clear()", "!app.clear returns NULL\n"},
+        {"Set r=app.add(Ridge)", "!app.add returns a REFERENCE\n"},
+        {"app.clear().x=1", "!could not find item \"app.clear().x\"\n"},
+    };
+    for (const auto& [statement, answer] : cases) {
+        Console console;
+        console.Run("app.add(Ridge)");
+        EXPECT_EQ(console.Run(statement), answer);
+        EXPECT_EQ(console.chip.ridges.size(), 1u) << statement;
+    }
+}
+
+TEST(Interpreter, AFailedDefinitionLeavesNoOlderMeaning) {
+    for (const char* failure : {"Ref& r=app.nothing", "Ref& r=r.width", "Set r=app.clear()", "Ref& r=r.coating.x"}) {
+        Console console;
+        console.Run("Ref& r=app.add(Ridge)");
+        EXPECT_THAT(console.Run(failure), testing::StartsWith("!"));
+        EXPECT_EQ(console.Run("r.width=5"), "!could not find item \"r.width\"\n") << failure;
+        EXPECT_EQ(console.chip.ridges.at(0)->width, 1);
+    }
+    Expect({{"Ref& r=app.add(Ridge); Ref& r=r.coating; r.objtype", "KTObject\n"}});
 }
 
 TEST(Interpreter, ForgetsReferencesToWhatDies) {

@@ -189,27 +189,6 @@ TEST_F(EditorHistory, ARefusedLineLeavesTheNamesOfObjects) {
     EXPECT_EQ(RecordOf(Frame()), before);
 }
 
-TEST_F(EditorHistory, AMacroRepeatsOnlyWhatWasNotUndone) {
-    Frame();
-    const std::string log = folder.File("macro.sct");
-    std::snprintf(ktAppBase::getCommandObj()->commandLogFile, ktCommandOptions::kPathSize, "%s", log.c_str());
-    for (const char* line : {"d.addfacet(1,8,4)", "d.addwgsection(1,20,4)", "d.addfacet(1,8,4)", "d.addfacet(1,30,4)"})
-        TypeLine(line);
-    for (int i = 0; i < 3; ++i) Choose(Frame(), kCmdUndo);
-    Choose(Frame(), kCmdRedo);
-    TypeLine("d.addfacet(1,5,5)");
-    for (const char* refused : {"d.removeobject(9)", "d.objects[1].length=1+"}) {
-        TypeLine(refused);
-        EXPECT_THAT(folder.Read("macro.sct"), testing::Not(HasSubstr(refused)));
-    }
-    const std::string built = RecordOf(Frame());
-    *ktAppBase::getCommandObj()->commandLogFile = 0;
-
-    while (Circuit().GetNumObjects() > 0) Do("d.removeobject(1)");
-    ktAppBase::getCommandObj()->Runfromfile(log.c_str());
-    EXPECT_EQ(RecordOf(Frame()), built) << folder.Read("macro.sct");
-}
-
 TEST_F(EditorHistory, ATypedLineThatFailsSaysWhy) {
     Frame();
     KtCommandInputCtrl& input = *ktApp::getInstance()->getCommandInputCtrl();

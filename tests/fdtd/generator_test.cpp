@@ -167,10 +167,13 @@ TEST_F(Generator, TheEditorsDialogGeneratesAndRemembers) {
         EXPECT_EQ(folder.Read("a.prof2d"), before);
         boxes.answer = wxID_YES;
         form.Press("IDC_GENERATE");
+        form.Type("IDC_OUTPUTPATH", "B.PROF2D");
+        form.Press("IDC_GENERATE");
         dialog.Close();
     });
     frame.ProcessCommand(kCmdGradingFileGenerator);
     EXPECT_THAT(folder.Read("a.prof2d"), HasSubstr("\n4 3 1.2345678 1.000 2  //"));
+    EXPECT_NE(folder.Read("B.prof2d"), "");
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
+
 #include "support/errors.h"
 #include "support/fulldisk.h"
 #include "support/ordinaryuser.h"
@@ -83,6 +85,27 @@ TEST_F(Replacing, LinksAndPermissionsSurvive) {
     EXPECT_EQ(folder.Read("later"), "first");
     EXPECT_EQ(fs::status(path.Str()).permissions(), fs::perms(0640));
     EXPECT_EQ(fs::status(folder.File("later")).permissions(), fs::status(folder.Write("usual", "")).permissions());
+}
+
+TEST_F(Replacing, WhatAKilledSaveLeftGoesWithTheNextOneButNotWhatIsBeingSaved) {
+    const auto files = [this] { return std::ranges::distance(fs::directory_iterator(folder.Path())); };
+    for (int i = 0; i < 2; ++i) {
+        const auto save = [this] {
+            FileReplacement file(path);
+            std::raise(SIGKILL);
+        };
+        EXPECT_EXIT(save(), testing::KilledBySignal(SIGKILL), "");
+        EXPECT_EQ(files(), 2) << "the file and one new one";
+    }
+    folder.Write(".project.notes.tmp", "of somebody else");
+    FileReplacement slow(path);
+    slow.Write("slow");
+    EXPECT_TRUE(slow.Finish());
+    EXPECT_TRUE(ReplaceFile(path, "quick"));
+    EXPECT_EQ(files(), 3);
+    EXPECT_TRUE(slow.Commit());
+    EXPECT_EQ(folder.Read("project"), "slow");
+    EXPECT_EQ(files(), 2);
 }
 
 TEST_F(Replacing, AnyNameThatAFileCanHaveWorks) {

@@ -46,9 +46,11 @@ protected:
         History().Execute(WithPaths(statements));
         EXPECT_EQ(TakeError(), "") << statements;
     }
-    void ExpectRefusal(const std::string& statements) {
+    void ExpectRefusal(const std::string& statements, const std::string& reason = "") {
         History().Execute(WithPaths(statements));
-        EXPECT_NE(TakeError(), "") << statements;
+        const std::string error = TakeError();
+        EXPECT_NE(error, "") << statements;
+        EXPECT_THAT(error, HasSubstr(reason));
     }
     void Add(const std::string& command) { Edit("@." + command); }
     /// What the members of the last object hold, between blanks.

@@ -57,20 +57,21 @@ TEST_F(Instruments, SizeCommandsGoByTheKindOfFootprint) {
 }
 
 TEST_F(Instruments, AChangeThatLeavesInvalidGeometryIsTakenBackWhole) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"addboxsensor(0,0,1,1,2)", "#.setangle(30)"},
-        {"addboxsensor(0,0,1,1,2)", "#.sizez=-w"},
-        {"addsensorzx(0,0,30,2,1)", "#.setsizex(0)"},
-        {"addmodesensorzx(0,0,0,1)", "#.angle=90"},
-        {"adddipoleexcitor(0,0,0,1,2,1)", "#.setangle(30)"},
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"addboxsensor(0,0,1,1,2)", "#.setangle(30)", "Angle = 30"},
+        {"addboxsensor(0,0,1,1,2)", "#.sizez=-w", "SizeZ = -w = -2"},
+        {"addsensorzx(0,0,30,2,1)", "#.setsizex(0)", "SizeX = 0"},
+        {"addmodesensorzx(0,0,0,1)", "#.angle=90", "Angle = 90"},
+        {"adddipoleexcitor(0,0,0,1,2,1)", "#.setangle(30)", "Angle = 30"},
         {"addboxsensor(0,0,1,1,2)",
-         "#.startchange(); #.sizex=5; #.setyminlayer(3); #.setymaxlayer(1); #.finishchange()"},
-        {"addboxsensor(0,0,1,1,2)", "#.startchange(); #.setyminspec(6); #.ymincoordinate=w; #.finishchange()"},
+         "#.startchange(); #.sizex=5; #.setyminlayer(3); #.setymaxlayer(1); #.finishchange()", "YMax = 1"},
+        {"addboxsensor(0,0,1,1,2)", "#.startchange(); #.setyminspec(6); #.ymincoordinate=w; #.finishchange()",
+         "YMin = 2"},
     };
-    for (const auto& [add, change] : cases) {
+    for (const auto& [add, change, culprit] : cases) {
         Add(add);
         const std::string before = RecordOf(Last());
-        ExpectRefusal(change);
+        ExpectRefusal(change, std::string("because ") + culprit + " would have left it invalid");
         EXPECT_EQ(RecordOf(Last()), before) << change;
     }
     Add("addboxsensor(0,0,0,1,2)");
@@ -88,16 +89,6 @@ TEST_F(Instruments, AWavelengthStaysGreaterThanNothing) {
         Do((path + "later").Str());
         EXPECT_EQ(Ask({"wavelength"}), "later") << "it may get its variable yet";
     }
-}
-
-TEST_F(Instruments, AVariableThatWouldTurnTheRangeOverLeavesTheFormerHeight) {
-    Add("addboxsensor(0,0,1,1,3)");
-    Edit("#.setyminspec(6); #.ymincoordinate=w");
-    Do("v.setvariable(w,3)");
-    EXPECT_EQ(Last().GetYMin(), 3);
-    Do("v.setvariable(w,4)");
-    EXPECT_EQ(Last().GetYMin(), 3);
-    EXPECT_THAT(lines.warnings, HasSubstr("changing box sensor YMin from expression \"w\" to former value 3"));
 }
 
 TEST_F(Instruments, ALayerThatGivesAHeightCannotBeRemoved) {

@@ -29,7 +29,7 @@ TEST_F(InstrumentSheets, EachHasItsRowsAndChangesNothingWhenItIsJustClosed) {
     const std::string time = " Wavelength TimeEnvShape TimeEnvWidthSpec TimeEnvWidth ";
     // With values that the cells cannot show, or not in full
     const std::pair<const char*, std::string> cases[] = {
-        {"#.sizex=w; #.transformtype=7", sensor + line},
+        {"#.sizex=w; #.transformtype=2", sensor + line},
         {"#.setimportfile(\"a,b.amf\"); #.modesolver=2",
          sensor + place + range + " Wavelength ModeSolver Polarisation ModeOrder NumModes ProfileMethod ImportFile"},
         {"#.setypositionspec(4)", sensor + plate + " Upward"},

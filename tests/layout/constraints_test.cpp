@@ -40,6 +40,19 @@ TEST_F(Constraints, AnObjectThatIsMovedAlongKeepsItsExpression) {
     }
 }
 
+TEST_F(Constraints, RestWhileTheFormulasOfAnObjectGiveNoShape) {
+    static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(
+        KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",2)"));
+    Edit("@.addcartesianconstraint(1,1,2,5,1,6)");
+    const std::string before = Record();
+    for (const char* value : {"-1", "0", "1/0"}) {
+        Do(ktFormat("v.setvariable(w,%s)", value).Str());
+        EXPECT_EQ(Record(), before) << value;
+    }
+    Do("v.setvariable(w,4)");
+    EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(6, 1));
+}
+
 TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     Edit("@.addlockconstraint(2,1)");
     bool moved = false;

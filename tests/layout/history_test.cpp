@@ -108,14 +108,58 @@ TEST_F(Undo, NeverLosesAChangeFromAScript) {
     EXPECT_TRUE(History().CanRedo()) << "a query is no step";
 }
 
-TEST_F(Undo, NeverLosesAChangeWhoseBatchSpansSeveralStatements) {
+TEST_F(Undo, ABracketOverSeveralTextsIsOneStep) {
     Edit("@.addbox(1,0,0,1,1)");
-    for (const char* statement : {"@.objects[1].startchange()", "@.objects[1].angle=30", "@.objects[1].finishchange()"})
-        Edit(statement);
-    const std::string turned = Record();
+    const std::string before = Record();
+    Edit("@.objects[1].startchange()");
     Edit("@.addbox(1,5,5,1,1)");
+    Edit("@.objects[1].angle=30");
+    EXPECT_FALSE(History().CanUndo()) << "half a bracket";
+    Edit("@.objects[1].finishchange()");
+    const std::string after = Record();
     History().Undo();
-    EXPECT_EQ(Record(), turned);
+    EXPECT_EQ(Record(), before);
+    EXPECT_TRUE(History().CanUndo());
+    History().Redo();
+    EXPECT_EQ(Record(), after);
+
+    Do("n.device.objects[1].startchange(); n.device.objects[1].angle=60");
+    Edit("@.objects[1].finishchange()");
+    EXPECT_FALSE(History().CanUndo()) << "a script began it";
+}
+
+TEST_F(Undo, ATextThatCopiesAndPastesIsOneStepWithWhatItCopied) {
+    Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,3,3)");
+    const std::string before = Record();
+    Edit("@.copyobjects(1); @.paste(1,0)");
+    const std::string after = Record();
+    Edit("@.copyobjects(2)");
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+    History().Redo();
+    EXPECT_EQ(Record(), after);
+    EXPECT_NE(TryEdit("@.copyobjects(1); @.paste(1,0); @.removeobject(9)"), "");
+    EXPECT_EQ(Record(), after);
+    History().Undo();
+    History().Undo();
+    EXPECT_EQ(Document().GetNumObjects(), 0);
+}
+
+TEST_F(Undo, AKeptStateComesBackWithWhatTheVariablesAreNow) {
+    Edit("@.addbox(1,0,0,1,1); @.objects[1].positionx=w");
+    EXPECT_NE(FailureOf("n.returntostate(7)"), "");
+    Do("n.keepstate(7); v.setvariable(w,5)");
+    const std::string kept = Record();
+    Edit("@.removeobject(1)");
+    const std::string emptied = Record();
+    for (int i = 0; i < 2; ++i) {
+        History().Execute("n.returntostate(7)");
+        EXPECT_EQ(TakeError(), "");
+        EXPECT_EQ(Record(), kept);
+        EXPECT_EQ(Object(1).GetPosition().y, 5);
+        History().Undo();
+        EXPECT_EQ(Record(), emptied);
+    }
 }
 
 TEST_F(Undo, ReplaysWithTheVariablesAndNumbersOfThatTime) {

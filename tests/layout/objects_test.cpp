@@ -43,15 +43,26 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
     EXPECT_EQ(Record(), before);
 }
 
-TEST_F(Objects, AVariableThatWouldSpoilTheGeometryLeavesTheFormerValues) {
+TEST_F(Objects, ACommandIsNotRunForAResultThatItDoesNotGive) {
+    Edit("@.addbox(1,0,0,1,1)");
+    const std::string before = Record();
+    for (const char* statement : {"Ref& b = n.device.objects[1].setposition(5,0)", "Ref& b = n.device.removeobject(1)",
+                                  "Set b = n.device.addbox(1,3,3,1,1)", "n.device.objects[1].setangle(30).x = 1"}) {
+        EXPECT_NE(FailureOf(statement), "") << statement;
+        EXPECT_EQ(Record(), before) << statement;
+    }
+}
+
+TEST_F(Objects, AVariableThatSpoilsTheGeometryIsNamedOnceAndTheFormulaStays) {
     Edit("@.addbox(1,0,0,1,1)");
     static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(
         KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",1)"));
+    Do("v.addvariable(other); v.setvariable(w,-1); v.setvariable(other,5)");
+    EXPECT_THAT(lines.warnings, testing::StartsWith("Invalid shape geometry following variable change: w = -1\n   " +
+                                                    Object(1).GetPath().Str()));
+    EXPECT_EQ(std::ranges::count(lines.warnings, '\n'), 2);
     Do("v.setvariable(w,3)");
-    EXPECT_EQ(Document().GetObjectsBoundingRect().Width(), 3);
-    Do("v.setvariable(w,-1)");
     EXPECT_EQ(Object(1).GetSizeZ(), 3);
-    EXPECT_THAT(lines.warnings, HasSubstr("Invalid shape geometry following variable change"));
 }
 
 TEST_F(Objects, FillTheBoundsThatAreAskedFor) {

@@ -159,8 +159,7 @@ MainWindow::MainWindow() : frame(static_cast<ktMainFrame*>(app.getMainFrame())) 
     while (!app.getRecentFiles().empty()) app.EraseFromRecentList(KTString(app.getRecentFiles()[1]));
     app.EnableNewItemToolBar(true);
     tree.setViewMode(ktTreeViewModePlain);
-    std::snprintf(app.getCommandObj()->commandLogFile, ktCommandOptions::kPathSize, "%s",
-                  folder.File(kLogName).c_str());
+    app.getCommandObj()->commandLogFile = folder.File(kLogName);
     Restart([](ktWindowLayout& layout) { layout = {.mainWidth = 1000, .mainHeight = 700}; });
 }
 

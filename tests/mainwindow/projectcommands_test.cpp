@@ -3,6 +3,7 @@
 #include <wx/choicdlg.h>
 #include <wx/menu.h>
 
+#include "common/commands/statementtext.h"
 #include "mainwindow.h"
 
 namespace {
@@ -15,6 +16,8 @@ protected:
         EXPECT_TRUE(ProjectAt("P").SaveToFile(folder.File(name)));
         return folder.File(name);
     }
+
+    int changes_ = 0;
 };
 
 TEST_F(ProjectCommands, CreatesSavesClosesAndReopensAProjectWhosePathCouldSplitAStatement) {
@@ -75,6 +78,47 @@ TEST_F(ProjectCommands, NeverOverwritesAFileUnasked) {
     user.Presses(wxID_YES, "laser.prj");
     Choose(kIdSaveProjectAs);
     EXPECT_THAT(folder.Read("laser.prj"), HasSubstr("\"inner\""));
+}
+
+TEST_F(ProjectCommands, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+    SaveProject("p.prj");
+    const auto changeBoth = [this] {
+        Do("app.subnodes[1].addsubnode(sheet,s" + std::to_string(++changes_) + ")");
+        folder.Write("p.prj", "theirs");
+        Select("P");
+        TakeStatements();
+    };
+    changeBoth();
+    user.Presses(wxID_CANCEL, "\"p.prj\" has been changed by another program");
+    Choose(kIdSaveProject);
+    EXPECT_EQ(TakeStatements(), "");
+
+    user.Presses(wxID_NO, "another program");
+    user.ChoosesFile(folder.File("p.prj"));
+    user.Presses(wxID_NO, "already exists. \"p.prj\" has been changed by another program in the meantime. Do you");
+    user.ChoosesFile(folder.File("mine.prj"));
+    Choose(kIdSaveProject);
+    EXPECT_EQ(folder.Read("p.prj"), "theirs");
+    EXPECT_THAT(folder.Read("mine.prj"), HasSubstr("\"s1\""));
+
+    Do("app.subnodes[1].savetofile(" + InsertCtlChars(folder.File("p.prj")).Str() + ")");
+    changeBoth();
+    user.Presses(wxID_YES, "Save P?");
+    user.Presses(wxID_YES, "another program");
+    CapturedLines lines;
+    Choose(kIdCloseAllProjects);
+    EXPECT_EQ(Outline(), "");
+    EXPECT_THAT(folder.Read("p.prj"), HasSubstr("\"s2\""));
+    EXPECT_EQ(lines.warnings, "") << "the user knows";
+}
+
+TEST_F(ProjectCommands, ANewProjectCannotTakeTheFileOfAnOpenOne) {
+    const std::string path = SaveProject("p.prj");
+    user.ChoosesFile(path);
+    user.Presses(wxID_YES, "already exists");
+    user.Reads("is the file of the open project \"P\"");
+    Choose(kIdNewProject);
+    EXPECT_EQ(app.getProjectManager()->ProjectCount(), 1);
 }
 
 TEST_F(ProjectCommands, AFailedNewProjectLeavesTheFileOfAnotherAlone) {

@@ -1,8 +1,44 @@
 #include "ktnr/matrices/ktml.h"
 
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include "common/process/ktprocess.h"
 #include "samples.h"
 
 namespace {
+
+/// Ends the process with 0 when a product that BLAS calculates comes out with that much address space left, and with 1
+/// when it says that it can't, but can as soon as there is room.
+void MultiplyWithin(int megabytes) {
+    alarm(60);
+    const Matrix<double> a = RandomMatrix<double>(20, 20);
+    Matrix<double> product(20, 20);
+    rlimit limit;
+    getrlimit(RLIMIT_AS, &limit);
+    const double mapped = ktGetVirtualAddressSpaceLimit() - ktGetFreeAddressSpace();
+    const rlimit tight{static_cast<rlim_t>(mapped) + (static_cast<rlim_t>(megabytes) << 20), limit.rlim_max};
+    setrlimit(RLIMIT_AS, &tight);
+    MatrixTMult(product, a, a);
+    setrlimit(RLIMIT_AS, &limit);
+    const bool failed = error;
+    error.reset();
+    MatrixTMult(product, a, a);
+    _exit(AreNear(product * inv(a), a) && !error ? failed : 2);
+}
+
+TEST(Kernel, WithoutRoomForTheLibraryItFailsInsteadOfWaitingForEver) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // each in a process that has not called the library yet
+    const auto endsWith = [](int least, int most) {
+        return [=](int status) {
+            return WIFEXITED(status) && WEXITSTATUS(status) >= least && WEXITSTATUS(status) <= most;
+        };
+    };
+    EXPECT_EXIT(MultiplyWithin(100), endsWith(1, 1), "");
+    for (const int megabytes : {128, 130}) EXPECT_EXIT(MultiplyWithin(megabytes), endsWith(0, 1), "");
+    EXPECT_EXIT(MultiplyWithin(200), endsWith(0, 0), "");
+    GTEST_FLAG_SET(death_test_style, "fast");
+}
 
 TEST(Kernel, MatrixVectorProductsReadRows) {
     const double a[] = {1, 2, 3, 99, 4, 5, 6, 99};

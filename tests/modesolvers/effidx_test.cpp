@@ -230,7 +230,6 @@ TEST_F(EffectiveIndex, NamesWhatItCannotSolveAndLeavesTheGuideAlone) {
         {"g.topbc.type=5; g.topbc.par=2", "g.topbc.type=1", "impedance parameter not in range [-1,1]\n"},
         {"e.rvp.mintefrac=20; e.rvp.maxtefrac=80", "e.rvp.mintefrac=0", "no modes in specified TE frac range\n"},
         {"e.rvp.maxnmodes=0", "e.rvp.maxnmodes=2", "silly range in 1d mode finder!\n"},
-        {"g.slices[1].width=-1", "g.slices[1].width=1", "empty slice or an invalid size"},
         {"g.insertslice(4)", "g.deleteslices(4)", "empty slice or an invalid size"},
         {"e.svp.buff=\"V3 2 300 300 15 25 0 5 5\"", "e.svp.buff=\"V0\"",
          "too many slices in rwg for quasi-2d YZ solver\n"},

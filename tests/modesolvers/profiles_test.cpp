@@ -130,7 +130,7 @@ TEST_F(Profiles, BadRequestsAreNamed) {
         {"m.profile.update(); m.profile.data.getfieldarray(8)", "component out of range\n"},
         {"m.profile.data.writeamf(a,\"%s%n\")", "The format must convert one real number"},
         {"m.profile.data.writebmf(\"no/such/folder\")", "no/such/folder.bmf"},
-        {"m.profile.nx=0; m.profile.update()", "bad nx,ny values\n"},
+        {"m.profile.nx=0", "must be at least 1"},
         {"m.profile.nx=2000000000; m.profile.update()", "Not enough memory to build mode profile"},
         {"m.profile.nx=1000000; m.profile.ny=1000000; m.profile.update()", "Not enough memory to build mode profile"},
         {"m.profile.nx=9; m.profile.ny=9; g.slices[2].width=1; m.profile.update()", "unable to build profile\n"},

@@ -28,9 +28,9 @@ protected:
     void GiveItAnExpression() {
         Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,1)");
         ktAppPlacedObject& section = *At<VqDevice>("d").GetObjectAt(1);
-        const auto place = section.SavePlacementSnapshot(false);
+        const auto place = section.SavePlacementSnapshot();
         static_cast<ktPlacedSnapshot&>(*place).x.SetExpression(section.GetNameSpace(), "w/3");
-        section.RestorePlacementSnapshot(*place, false);
+        section.RestorePlacementSnapshot(*place);
         Do("d.objects[1].setposition(5,0.33333333333333331)");
     }
 };

@@ -134,12 +134,21 @@ TEST_F(TextNodes, RunsTheScriptThatIsShownEvenWhenItDeletesItself) {
 }
 
 TEST_F(TextNodes, AnUnknownLanguageAndAScriptThatRunsItselfAreErrors) {
-    DoOn("P/s", "language=5");
+    EXPECT_THAT(FailureOf("language=5"), HasSubstr("must be from 0 to 1"));
+    ASSERT_TRUE(Read(Script(), "begin <scriptTB(1.0)> \"s\"\n  5 //script language\nend\n"));
     EXPECT_THAT(FailureOf("runscript()"), HasSubstr("unknown language type"));
     DoOn("P/s", "language=0");
     Script().setText("app.subnodes[1].subnodes[3].runscript()\n");
-    user.Reads("nested too deeply");
-    DoOn("P/s", "runscript()");
+    EXPECT_THAT(FailureOf("runscript()"), HasSubstr("nested too deeply"));
+}
+
+TEST_F(TextNodes, AScriptThatFailsSaysSoToWhoeverStartsIt) {
+    Script().setText("app.subnodes[1].subnodes[2].appendtext(\"ran\")\nnothing\n");
+    Do("app.pauseonerror=0");  // which is for typed lines and command files
+    user.Reads("in line 2: nothing");
+    Command(Open<ktScriptFrame>("P/s"), ktScriptFrame::kIdRunScript);
+    EXPECT_EQ(Notes().getText(), "ran");
+    Do("app.pauseonerror=1");
 }
 
 TEST_F(TextNodes, PythonGetsTheParametersInOrder) {
@@ -147,12 +156,12 @@ TEST_F(TextNodes, PythonGetsTheParametersInOrder) {
         "import sys\nopen(sys.argv[1], 'w').write('|'.join(sys.argv[2:]))\n"
         "import socket\nsocket.create_connection(('127.0.0.1', int(sys.argv[2]))).close()\n");
     const std::string port = std::to_string(ListenOnFreePort());
-    for (const std::string& parameter :
-         {folder.File("out"), port, std::string("a;b,$c"), std::string("\"d e\""), std::string("my mask.gds")})
+    for (const std::string& parameter : {folder.File("out"), port, std::string("a;b,$c"), std::string(""),
+                                         std::string("\"d e\" \"\""), std::string("my mask.gds")})
         Script().AppendParameter(parameter);
     DoOn("P/s", "language=1");
     DoOn("P/s", "runscript()");
-    EXPECT_EQ(folder.Read("out"), port + "|a;b,$c|d e|my mask.gds");
+    EXPECT_EQ(folder.Read("out"), port + "|a;b,$c||d e||my mask.gds");
     app.getCommandObj()->CloseConnection();
 }
 

@@ -10,6 +10,7 @@
 #include "support/scratchfolder.h"
 #include "support/windows.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -192,6 +193,15 @@ TEST_F(Program, SettingsSurviveARestartWithThoseItDoesNotKnow) {
     EXPECT_EQ(Ask(second, "app.diagnosticlevel"), "RETVAL:1\n");
     EXPECT_EQ(Exit(second), 0);
     EXPECT_EQ(home.Read(kSettingsFile), stored);
+}
+
+TEST_F(Program, ACopyKeepsTheSettingsThatAnotherHasChanged) {
+    const Copy first = Start(), second = Start();
+    Ask(first, "app.evaltype=1");
+    Ask(second, "app.diagnosticlevel=1");
+    EXPECT_EQ(Exit(first), 0);
+    EXPECT_EQ(Exit(second), 0);
+    EXPECT_THAT(home.Read(kSettingsFile), AllOf(HasSubstr("evaltype=1\n"), HasSubstr("diagnosticlevel=1\n")));
 }
 
 TEST_F(Program, SettingsThatCannotBeSavedAreToldWithoutABox) {

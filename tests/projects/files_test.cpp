@@ -1,4 +1,6 @@
+#include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <set>
 
 #include "projecttree.h"
@@ -7,6 +9,7 @@
 using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -128,6 +131,65 @@ TEST_F(Saving, AProcessKilledHalfWayLeavesBothOldFiles) {
     ExpectOldFiles();
 }
 
+TEST_F(Saving, WarnsWhenItReplacesWhatAnotherProgramWrote) {
+    namespace fs = std::filesystem;
+    const fs::path file = folder.File("p.prj"), other = folder.File("other.prj");
+    const auto write = [](const fs::path& path, const std::string& text) { std::ofstream(path) << text; };
+    const auto edited = [](std::string text) { return text.replace(text.find("text"), 4, "TEXT"); };
+    const struct {
+        const char* event;
+        std::function<void(const std::string& text)> happens;
+        bool loses;
+    } cases[] = {
+        {"nothing", [](auto&) {}, false},
+        {"a touch", [&](auto&) { fs::last_write_time(file, fs::file_time_type::clock::now() + 5min); }, false},
+        {"the same text again", [&](auto& text) { fs::remove(file), write(file, text); }, false},
+        {"deletion", [&](auto&) { fs::remove(file); }, false},
+        {"an edit that keeps size and date",
+         [&](auto& text) {
+             const auto date = fs::last_write_time(file);
+             write(file, edited(text));
+             fs::last_write_time(file, date);
+         },
+         true},
+        {"a new file from a slow clock",
+         [&](auto& text) {
+             write(other, edited(text));
+             fs::last_write_time(other, fs::last_write_time(file) - 24h);
+             fs::rename(other, file);
+         },
+         true},
+        {"a link to the text", [&](auto&) { fs::rename(file, other), fs::create_symlink(other, file); }, false},
+        {"a change behind the link", [&](auto& text) { write(other, edited(text)); }, true},
+    };
+    for (const bool reopened : {false, true}) {
+        for (const auto& [event, happens, loses] : cases) {
+            Saved();
+            if (reopened) {
+                manager.ProjectCloseAll();
+                ASSERT_TRUE(manager.ProjectOpen(folder.File("p.prj")));
+            }
+            lines.warnings.clear();
+            happens(folder.Read("p.prj"));
+            EXPECT_EQ(At<ktProject>("P").IsFileForeign(), loses) << event;
+            Saved();
+            EXPECT_EQ(lines.warnings,
+                      loses ? "p.prj had been changed by another program: saving has replaced those changes\n" : "")
+                << event;
+        }
+        fs::remove(file);
+    }
+}
+
+TEST_F(Saving, AFileThatAppearedUnderTheProjectsNewNameIsForeign) {
+    Do("app.subnodes[1].filename=" + InsertCtlChars(folder.File("new.prj")).Str());
+    EXPECT_FALSE(At<ktProject>("P").IsFileForeign());
+    folder.Write("new.prj", "of another copy of the program");
+    EXPECT_TRUE(At<ktProject>("P").IsFileForeign());
+    Do("app.subnodes[1].filename=p.prj; app.subnodes[1].filename=" + InsertCtlChars(folder.File("new.prj")).Str());
+    EXPECT_FALSE(At<ktProject>("P").IsFileForeign()) << "it was there when it was chosen";
+}
+
 TEST_F(Saving, AMissingFolderKeepsTheFileName) {
     const std::string elsewhere = InsertCtlChars(folder.File("missing/p.prj")).Str();
     ExpectFailedSave(FailureOf("app.subnodes[1].savetofile(" + elsewhere + ")"), "missing/p.prj");
@@ -226,6 +288,7 @@ TEST_F(Opening, AFileBelongsToOneProject) {
     for (const std::string& path : {file, folder.File("cache/../p.prj"), folder.File("link.prj")}) {
         EXPECT_THAT(FailureOf("app.openproject(" + path + ",R)"), HasSubstr("already open as project \"P\""));
         EXPECT_THAT(FailureOf("app.subnodes[2].savetofile(" + path + ")"), HasSubstr("open project \"P\""));
+        EXPECT_THAT(FailureOf("app.subnodes[2].filename=" + path), HasSubstr("open project \"P\""));
     }
     EXPECT_EQ(Outline(manager), "P Q");
     Do("app.subnodes[1].savetofile()");

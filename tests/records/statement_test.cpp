@@ -47,7 +47,8 @@ TEST_F(Statements, AParameterNamesItselfAndItsOwnerWithItsFault) {
     ktNameSpace scope;
     ktParameter<double> length;
     length.SetExpression(&scope, "");
-    EXPECT_TRUE(length.CheckEvaluates("length", "arm")) << "an empty expression means undefined";
+    EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("length of \"arm\": A blank has no value"));
     length.SetExpression(&scope, "2*w");
     EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
     EXPECT_THAT(TakeError(), testing::ContainsRegex("length of \"arm\".*undefined variable w"));

@@ -36,7 +36,8 @@ bool ActsUnseen(const std::string& command) {
                                                  "startchange",
                                                  "unalloc",
                                                  "updateviews"};
-    return command.starts_with("show") || command.starts_with("hide") || kCommands.contains(command);
+    const std::string verb = command.substr(0, 4);
+    return verb == "show" || verb == "hide" || verb == "keep" || kCommands.contains(command);
 }
 
 class EveryCommand : public WholeProgram {

@@ -48,8 +48,8 @@ std::vector<PublishedObject> PublishedTree(KTObject& root, const std::string& pa
         object->getChildList(members, true);
         for (const KTCommandElt& member : members) {
             const std::string name = member.getName().Str();
-            entry.members.push_back(
-                {name, static_cast<KTValueType>(member.getType()), member.getNdims(), member.getDescription().Str()});
+            entry.members.push_back({name, static_cast<KTValueType>(member.getType()), member.getNdims(),
+                                     member.IsReadOnly(), member.getDescription().Str()});
             if (!member.IsKindOf(kTypeObject)) continue;
             const Array2d<void*>& cells = member.getArray();
             for (int i = cells.rowLo(); i <= cells.rowHi(); ++i) {

@@ -10,6 +10,7 @@ struct PublishedMember {
     std::string name;
     KTValueType type;
     int numDimensions;
+    bool isReadOnly;
     std::string description;  ///< of a function: "( names of the arguments ): what it does"
 
     std::vector<std::string> ArgumentNames() const;

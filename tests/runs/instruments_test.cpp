@@ -4,7 +4,7 @@
 
 #include "common/numbers/constants.h"
 #include "support/scriptedcircuit.h"
-#include "wx/tdtw/instruments/instrument.h"
+#include "wx/tdtw/instruments/portinstruments.h"
 
 namespace {
 
@@ -74,7 +74,8 @@ TEST_F(Instruments, OneOutOfRangeWarnsAndTheRunGoesOn) {
     AddTwoLines(1);
     Add("good", "m", "facetP");
     Add("hasty", "m", "facetP");
-    Add("coarse", "m", "smsr", "coarse.fftsize=8");
+    Add("coarse", "m", "smsr");
+    At<SMSRInstrument>("coarse").fftSize = 8;
     Do("t.totaltime=0.05; t.run()");
     EXPECT_THAT(FailureOf("hasty.responsetime=0"), HasSubstr("must be greater than"));
     EXPECT_EQ(Number("hasty.responsetime"), 0.001);

@@ -4,6 +4,7 @@
 
 #include "circuit/blocks/vqbbdatabase.h"
 #include "circuit/sections/vqwgsection.h"
+#include "common/commands/visitvalue.h"
 #include "editor/options/circuitsettings.h"
 #include "support/scriptedcircuit.h"
 #include "wx/tdtw/calculator/tdrundata.h"
@@ -123,13 +124,20 @@ TEST_F(Launcher, AnyFormulaWithoutAValueThatASectionUsesIsRefused) {
         for (const KTCommandElt& member : members) {
             const std::string name = member.getName().Str();
             if (!member.IsKindOf(kTypeDoubleParameter) && !member.IsKindOf(kTypeIntParameter)) continue;
-            Do("e." + name + "=\"2*nothing\"");
-            const bool made = MakeEngineSection(*section) != nullptr;
-            if (guided && !guided->IsDefinedByWaveguide() && name.starts_with("nummodest")) {
-                EXPECT_TRUE(made) << kind << " does not use " << name << TakeError();
-            } else {
-                EXPECT_FALSE(made) << kind << "." << name;
-                EXPECT_THAT(TakeError(), testing::StartsWith(name + " of \"")) << kind;
+            for (const char* formula : {"2*nothing", ""}) {
+                // As a file may hold it: statements refuse a blank.
+                VisitValue(member.getScalarPtr(), member.getType(), [&]<class T>(T& value) {
+                    if constexpr (ParameterValue<T>) value.SetExpression(section->GetNameSpace(), formula);
+                    return true;
+                });
+                const bool made = MakeEngineSection(*section) != nullptr;
+                if ((guided && !guided->IsDefinedByWaveguide() && name.starts_with("nummodest")) ||
+                    (name == "sponbetana" && !*formula)) {
+                    EXPECT_TRUE(made) << kind << " does not use " << name << TakeError();
+                } else {
+                    EXPECT_FALSE(made) << kind << "." << name;
+                    EXPECT_THAT(TakeError(), testing::StartsWith(name + " of \"")) << kind;
+                }
             }
             Do("e." + name + "=1");
             ++numFormulas;

@@ -1,6 +1,5 @@
 #include <wx/listbox.h>
 
-#include <cstring>
 
 #include "common/files/fbuff.h"
 #include "scripting/scriptingtest.h"
@@ -16,8 +15,8 @@ namespace {
 class CommandObject : public ScriptingTest {
 protected:
     void UseLogs(ktCommandOptions& options) {
-        std::strcpy(options.commandLogFile, folder.File("commands").c_str());
-        std::strcpy(options.outputLogFile, folder.File("output.txt").c_str());
+        options.commandLogFile = folder.File("commands");
+        options.outputLogFile = folder.File("output.txt");
     }
     void RunFile(const std::string& text) { commands.Runfromfile(folder.Write("batch.PY", text).c_str()); }
 };
@@ -77,7 +76,7 @@ TEST_F(CommandObject, NoStatementWaitsUntilSomebodyClosesABox) {
     EXPECT_THAT(shown([&] { commands.Execute("app.call()"); }), Pair(0, 2)) << "the user's own action";
 
     app.onCall = [this] { RunFile("nothing"); };
-    EXPECT_THAT(shown([&] { commands.ExecuteFromRemote("app.call()"); }), Pair(1, 0));
+    EXPECT_THAT(shown([&] { commands.ExecuteFromRemote("app.call()"); }), Pair(2, 0)) << "the reason and its line";
 
     app.onCall = [this] {
         app.CallAfter([] { warnfn("Please select a signal"); });
@@ -103,6 +102,27 @@ TEST_F(CommandObject, AScriptInMemoryNeedsAKnownLanguage) {
     commands.RunScript(2, FBuff("app.x=7\n"), "");
     EXPECT_EQ(app.x, 6);
     EXPECT_EQ(TakeError(), "unknown language type\n");
+}
+
+TEST_F(CommandObject, WhoeverStartsAScriptGetsItsErrorsWithTheirLines) {
+    const auto startScript = [this](const char* text) {
+        app.onCall = [this, text] { commands.RunScript(ktCommandObject::kCommands, FBuff(text), ""); };
+        app.x = 0;
+    };
+    startScript("app.x=1\r\n\r\napp.x=2; nothing // why\napp.x=3");
+    const std::string failure = "could not find item \"nothing\"\nin line 3: nothing\n";
+    EXPECT_EQ(commands.ExecuteFromRemote("app.call();app.x"), "ERROR:" + failure + "\nRETVAL:2\n");
+    commands.Execute("app.call()");
+    EXPECT_EQ(TakeError(), failure) << "a window has started it";
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    commands.ExecuteFromCommandLine("app.call()");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("\nin line 3: nothing")));
+
+    commands.stopOnError = false;
+    startScript("nothing\nRef& r=app.x\napp.x=3");
+    EXPECT_EQ(commands.ExecuteFromRemote("app.call();app.x"),
+              std::string("ERROR:could not find item \"nothing\"\nin line 1: nothing\n"
+                          "only allowed to reference a ktobject!\nin line 2: Ref& r=app.x\n\nRETVAL:3\n"));
 }
 
 TEST_F(CommandObject, ALongFileKeepsTheWindowAliveAndCanBeStopped) {
@@ -143,7 +163,7 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
     commands.Record("not recorded");
     commands.enableRecord = true;
     commands.Record("recorded");
-    EXPECT_EQ(folder.Read("commands.sct"), "app.x=1\napp.x  // \\nocr\napp.call()\nnothing\nrecorded;\n");
+    EXPECT_EQ(folder.Read("commands.sct"), "app.x=1\napp.x  // \\nocr\napp.call()\nrecorded;\n");
     EXPECT_EQ(folder.Read("output.txt"), "1  ERROR: could not find item \"nothing\"\n");
 
     fs::remove(folder.File("commands.sct"));
@@ -151,13 +171,38 @@ TEST_F(CommandObject, TheLogsGetEveryStatementAsItRuns) {
     EXPECT_EQ(folder.Read("commands.sct"), "app.x=2\n");
 }
 
+TEST_F(CommandObject, TheCommandLogIsAMacroOfWhatHasHappened) {
+    std::strcpy(commands.commandLogFile, folder.File("commands.sct").c_str());
+    const auto logged = [this](const std::function<void()>& run) {
+        folder.Write("commands.sct", "");
+        run();
+        return folder.Read("commands.sct");
+    };
+    app.onCall = [this] { RunFile("app.x=2\nnothing\napp.x=9"); };
+    EXPECT_EQ(logged([this] { commands.ExecuteFromRemote("app.x=1; app.call(); app.y=1; app.x"); }),
+              "app.x=1\napp.x=2\napp.x\n")
+        << "the call would run the file's statements a second time";
+
+    app.onCall = [this] { folder.Write("commands.sct", "the user's own\n"); };
+    EXPECT_EQ(logged([this] { commands.Execute("app.call(); app.y=1"); }), "the user's own\n");
+    TakeError();
+}
+
 TEST_F(CommandObject, ALogThatCannotBeWrittenIsReportedOnce) {
-    std::strcpy(commands.outputLogFile, "/dev/full");
+    commands.outputLogFile = "/dev/full";
     app.ClearWarnings();
     commands.ExecuteFromCommandLine("app.x;app.x");
     EXPECT_EQ(app.getWarningsListBox()->GetCount(), 1);
     EXPECT_THAT(commands.ExecuteFromRemote("app.outputlogfile=\"/gone/log.txt\"; app.outputlogfile"),
                 AllOf(HasSubstr("ERROR:The log file \"/gone/log.txt\""), HasSubstr("/dev/full")));
+}
+
+TEST_F(CommandObject, ALogMayLieAtAnyDepth) {
+    std::string path = folder.Path();
+    for (const char letter : {'a', 'b', 'c'}) path += "/" + std::string(150, letter);
+    fs::create_directories(path);
+    commands.ExecuteFromRemote(("app.outputlogfile=\"" + path + "/log.txt\"; app.x").c_str());
+    EXPECT_TRUE(fs::exists(path + "/log.txt"));
 }
 
 TEST_F(CommandObject, ClearingOldLogsIsOfferedOnceAndNeverToARemoteClient) {
@@ -180,7 +225,7 @@ TEST_F(CommandObject, ClearingOldLogsIsOfferedOnceAndNeverToARemoteClient) {
 TEST_F(CommandObject, RunningTheCommandLogNeedsAYes) {
     commands.Execute("app.x=0");
     const std::string log = folder.Write("log.sct", "app.x=8\n");
-    std::strcpy(commands.commandLogFile, folder.File("./log.sct").c_str());
+    commands.commandLogFile = folder.File("./log.sct");
     for (const int answer : {wxID_NO, wxID_YES}) {
         boxes.answer = answer;
         commands.Runfromfile(log.c_str());
@@ -205,6 +250,11 @@ TEST_F(CommandObject, StepByStepAsksForTypedStatementsOnly) {
     EXPECT_THAT(asked, ElementsAre("app.x=3", "app.x=4"));
     EXPECT_EQ(app.x, 3);
     EXPECT_FALSE(error);
+
+    asked.clear();
+    app.onCall = [this] { commands.RunScript(ktCommandObject::kCommands, FBuff("app.x=6\napp.x=7"), ""); };
+    EXPECT_STREQ(commands.ExecuteFromRemote("app.call();app.x"),
+                 "ERROR:stopped by the user\nin line 2: app.x=7\n\nRETVAL:6\n");
 }
 
 TEST_F(CommandObject, TheApplicationPublishesItsFolderItsOptionsAndTheProjectManager) {

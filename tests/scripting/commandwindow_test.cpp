@@ -3,7 +3,6 @@
 #include <wx/frame.h>
 #include <wx/uiaction.h>
 
-#include <cstring>
 
 #include "common/process/ktrun.h"
 #include "scripting/scriptingtest.h"
@@ -169,7 +168,7 @@ TEST_F(CommandWindow, AStatementMayDestroyTheWindowThatItWasTypedIn) {
 }
 
 TEST_F(CommandWindow, TheOptionsDialogStoresOnlyOnOk) {
-    std::strcpy(commands.outputLogFile, "log.txt  ");
+    commands.outputLogFile = "log.txt  ";
     for (const int button : {wxID_CANCEL, wxID_OK}) {
         ktCommandWindow dialog(app.getMainFrame());
         dialog.CallAfter([&] {

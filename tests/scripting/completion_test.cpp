@@ -43,6 +43,7 @@ TEST_F(Completion, TheOnlyMatchIsInsertedAndWhatLeadsNowhereIsLeft) {
         {"app.subnodes[9].n", "app.subnodes[9].n"},
         {"app.call()", "app.call()"},
         {"app.call(1.", "app.call(1."},
+        {"app.call().", "app.call()."},
     };
     for (const auto& [typed, completed] : cases) {
         Type(typed);

@@ -199,12 +199,36 @@ TEST_F(Sections, ACopyInAnotherProjectFollowsTheWaveguidesThere) {
     EXPECT_EQ(At<VqWGSection>("s").GetWGRefName(), path);
 }
 
-TEST_F(Sections, ATaperFollowsTheWaveguideThatReplacedItsFirst) {
+TEST_F(Sections, OfNoKindTakeALaterWaveguideForOneThatWasDeleted) {
     AddGuide("A", {{1, 3.2}});
-    Do("A.copy(); Ref& taper = d.addtapersection(1,0,0); taper.pastelhswgref(); A.delete()");
-    const RWGuide& second = AddGuide("A", {{1, 3.3}});
-    Do("A.rename(B)");
-    EXPECT_EQ(At<VqWGSection>("taper").FindLhsWaveguide(), &second);
+    Do("A.copy()");
+    for (const char* kind : {"wgsection", "dispwgsection", "gainwgsection", "eamodulator", "simplemodulator", "wgcross",
+                             "tapersection", "gaintapersection", "tapereamodulator"}) {
+        VqWGSection& section = Add(kind);
+        if (dynamic_cast<VqTaperSection*>(&section))
+            Do("s.pastelhswgref(); s.pasterhswgref()");
+        else
+            Do("s.pastewgref()");
+        ASSERT_TRUE(section.FindLhsWaveguide()) << kind;
+    }
+    SaveAndReopen();
+    NameCircuit();
+    auto& history = At<VqDeviceNode>("c").GetCommandManager();
+    history.Execute(At<VqDevice>("d").GetPath() + ".objects[1].length=20");
+    Do("p.findnode(A).delete()");
+    AddGuide("A", {{1, 3.3}});
+    Do("A.rename(B); A.rename(A)");
+    const auto expectNone = [&] {
+        for (const VqWGSection* section : At<VqDevice>("d").GetAll<VqWGSection>()) {
+            EXPECT_FALSE(section->FindLhsWaveguide()) << section->GetTypeName();
+            const auto* taper = dynamic_cast<const VqTaperSection*>(section);
+            EXPECT_FALSE(taper && taper->FindRhsWaveguide());
+        }
+    };
+    expectNone();
+    history.Undo();
+    NameCircuit();
+    expectNone();
 }
 
 TEST_F(Sections, TheTimeStepFollowsTheMeanGroupIndexOfTheReference) {

@@ -180,12 +180,20 @@ TEST_F(Shapes, AStatementThatWouldLeaveInvalidGeometryChangesNothing) {
     Add("addtruncatedellipsoidzx(2,1,2,3,4,4,3,2,1)");
     Run("@.objects[1].sizez=2*w");
     const std::string before = RecordOf(Document());
-    for (const char* statements :
-         {"@.objects[1].setpossize(0,0,-1,2)", "@.objects[1].sizex=0", "@.objects[1].sizey=-2",
-          "@.objects[1].truncationy=1", "@.objects[1].setsize(0,1)", "@.objects[2].truncationz=-2",
-          "@.objects[2].sizez=2",
-          "@.objects[1].startchange(); @.objects[1].upward=0; @.objects[1].sizey=1; @.objects[1].finishchange()"}) {
-        EXPECT_THAT(FailureOf(Expanded(statements)), HasSubstr("would have left it invalid")) << statements;
+    const std::pair<const char*, const char*> cases[] = {
+        {"@.objects[1].setpossize(0,0,-1,2)", "SizeZ = -1"},
+        {"@.objects[1].sizex=0", "SizeX = 0"},
+        {"@.objects[1].sizey=w-4", "SizeY = w-4 = -2"},
+        {"@.objects[1].truncationy=1", "TruncationY = 1"},
+        {"@.objects[1].setsize(0,1)", "SizeZ = 0"},
+        {"@.objects[2].truncationz=-2", "TruncationZ = -2"},
+        {"@.objects[2].sizez=2", "SizeZ = 2"},
+        {"@.objects[1].startchange(); @.objects[1].angle=0; @.objects[1].upward=0; @.objects[1].sizey=1; "
+         "@.objects[1].sizex=7; @.objects[1].finishchange()",
+         "SizeY = 1"}};
+    for (const auto& [statements, culprit] : cases) {
+        EXPECT_THAT(FailureOf(Expanded(statements)),
+                    HasSubstr(std::string("because ") + culprit + " would have left it invalid"));
         EXPECT_EQ(RecordOf(Document()), before) << statements;
     }
 }
@@ -198,15 +206,6 @@ TEST_F(Shapes, ASizeThatStaysTheSameKeepsItsFormula) {
     const std::string record = RecordOf(Document());
     EXPECT_THAT(record, HasSubstr("5.000000 \"w/2\" // sizez sizex"));
     EXPECT_THAT(record, HasSubstr("\"2*w\" 1.000000 1.000000"));
-}
-
-TEST_F(Shapes, AVariableThatMakesASizeInvalidIsReplacedByTheFormerValue) {
-    const FsShape& cuboid = Add("addcuboid(2,0,0,0,0,1,1,1)");
-    Run("@.objects[1].sizey=w-1; v.setvariable(w,4)");
-    EXPECT_EQ(cuboid.GetSizeY(), 3);
-    Run("v.setvariable(w,1)");
-    EXPECT_EQ(cuboid.GetSizeY(), 3);
-    EXPECT_THAT(lines.warnings, HasSubstr("   changing cuboid SizeY from expression \"w-1\" to former value 3\n"));
 }
 
 }  // namespace

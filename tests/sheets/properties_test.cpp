@@ -4,6 +4,7 @@
 
 #include "common/parameters/ktnamespace.h"
 #include "common/parameters/ktparameter.h"
+#include "ui/sheets/limitedrow.h"
 #include "ui/sheets/propertycells.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -50,6 +51,11 @@ TEST(Properties, NumbersThatTheVariableCannotHoldAreWrong) {
     EXPECT_FALSE(wholeRecord.CheckEntry(2147483648L).empty());
     EXPECT_TRUE(singleRecord.CheckEntry(-3e38).empty());
     EXPECT_FALSE(singleRecord.CheckEntry(-1e39).empty());
+
+    const ktLimitedRow<KTPropInt> count(ktLimits{1}, "", "", "", false, &whole);
+    EXPECT_TRUE(count.CheckEntry(1L).empty());
+    EXPECT_EQ(count.CheckEntry(0L), "The number must be at least 1.");
+    EXPECT_FALSE(count.CheckEntry(2147483648L).empty());
 }
 
 TEST(Properties, AParameterDropsTheValueBehindItsText) {
@@ -71,8 +77,9 @@ TEST(Properties, AParameterRefusesBrokenExpressionsButNotUnknownNames) {
     ktNameSpace names;
     ktParameter<double> parameter = 1.0;
     const KTPropParamDouble record("", "", "", false, &parameter, &names);
-    for (const char* text : {"2*(", "1,5", "1.5um", "sine(1)"}) EXPECT_FALSE(record.CheckEntry(text).empty()) << text;
-    for (const char* text : {"1+0.02*Z**2", "sin(_PI/4)", "1/0", ""}) EXPECT_EQ(record.CheckEntry(text), "") << text;
+    for (const char* text : {"2*(", "1,5", "1.5um", "sine(1)", "", " "})
+        EXPECT_FALSE(record.CheckEntry(text).empty()) << text;
+    for (const char* text : {"1+0.02*Z**2", "sin(_PI/4)", "1/0"}) EXPECT_EQ(record.CheckEntry(text), "") << text;
 }
 
 TEST(Properties, DisplayTexts) {

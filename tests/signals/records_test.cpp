@@ -161,7 +161,7 @@ TEST(InstrumentRecords, OldLinesAreReadAndUnknownOnesRefused) {
     EXPECT_EQ(power.modeIdx, 1);
     EXPECT_EQ(dynamic_cast<JuncTInstrument&>(*list[2]).layer2, 2);
 
-    TextBlock newer = BlockOf("instrument_list(1.3)", ""), unknown = BlockOf("instrument_list(1.2)", "radar \"\" 0\n");
+    TextBlock newer = BlockOf("instrument_list(1.4)", ""), unknown = BlockOf("instrument_list(1.2)", "radar \"\" 0\n");
     EXPECT_FALSE(list.ReadBlock(newer));
     EXPECT_THAT(lines.warnings, HasSubstr("Unsupported version"));
     EXPECT_FALSE(list.ReadBlock(unknown));

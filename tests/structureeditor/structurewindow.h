@@ -8,6 +8,25 @@
 #include "support/runningprogram.h"
 #include "support/userinput.h"
 
+/// On a mask in layer 1, or as bodies in layer 2.
+inline constexpr const char* kOneOfEachShape[] = {
+    "addrectangle(1,0,0,0,5,3)",
+    "addrighttriangle(1,0,0,0,5,3)",
+    "addellipse(1,0,0,0,5,3)",
+    "addpolygon(1,0,0,0, 0,0, 5,0, 2,1, 4,4, -1,3)",
+    "addlinearpath(1,0,0,0,5,1,1,2,10,-20)",
+    "addsinusoidalpath(1,0,0,0,5,3,1,2,0,0)",
+    "addparabolicpath(1,0,0,0,5,-2,2,1,0,0)",
+    "addarc(1,0,0,0,-2,250,1.5)",
+    "addcuboid(2,0,0,0,0,5,3,1)",
+    "addcylinder(2,0,0,0,0,5,3,1)",
+    "addrightprism(2,0,0,0,0,5,3,1,1)",
+    "addpyramid(2,0,0,0,0,5,3,1,1)",
+    "addellipsoid(2,0,0,0,0,5,3,1)",
+    "addtruncatedellipsoidzx(2,0,0,0,0,6,4,1,1)",
+    "addtruncatedellipsoidy(2,0,0,0,0,6,4,2,1,0.6)",
+};
+
 /// A structure `c.device` in its window, at 20 pixels to the um. Object layer 1 is a mask, layer 2 holds bodies.
 class StructureWindow : public testing::Test, public RunningProgram {
 protected:

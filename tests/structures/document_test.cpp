@@ -122,6 +122,28 @@ TEST_F(Structures, ASubDeviceAndItsDuplicateStayApartThroughUndoAndPaste) {
     }
 }
 
+TEST_F(Structures, ACopiedReferenceIsPastedWhileItsSubDeviceIsAsItWas) {
+    Edit(
+        "@.addsubfsdevice(0,1,0,1); @.subfsdevices[1].addrectangle(1,0,0,0,1,1);"
+        "@.subfsdevices[1].objects[1].sizex=w; @.addfsdeviceref(0,0,1)");
+    Do("d.copyobjects(1)");
+    Do("d.objects[1].fsdevice.name; d.subfsdevices[1].objects[1].sizez; v.setvariable(w,4)");
+    EXPECT_NE(FailureOf("d.subfsdevices[1].removeobject(9)"), "");
+    EXPECT_EQ(WhyNotPasted("d"), "");
+
+    Edit("@.subfsdevices[1].objects[1].sizez=3");
+    EXPECT_EQ(WhyNotPasted("d"), "the device to which it refers has been changed or deleted");
+    Undo();
+    EXPECT_EQ(WhyNotPasted("d"), "");
+
+    // An undo pastes it again.
+    Edit("@.paste(0,5)");
+    Do("d.subfsdevices[1].name");
+    Edit("@.subfsdevices[1].objects[1].sizez=3");
+    Undo();
+    EXPECT_EQ(Document().GetNumObjects(), 2);
+}
+
 TEST_F(Structures, NoSubDeviceCanBeMadeToContainItself) {
     Do("d.addsubfsdevice(0,1,0,1); d.addfsdeviceref(0,0,1); d.copyobjects(1)");
     EXPECT_EQ(WhyNotPasted("d"), "");
@@ -129,7 +151,6 @@ TEST_F(Structures, NoSubDeviceCanBeMadeToContainItself) {
     EXPECT_NE(FailureOf("d.subfsdevices[1].paste()"), "");
     EXPECT_NE(FailureOf("d.subfsdevices[1].addfsdeviceref(0,0,1)"), "");
     EXPECT_EQ(Document().GetSubDevices()[0]->GetNumObjects(), 0);
-    EXPECT_EQ(WhyNotPasted("d"), "the device to which it refers has been changed or deleted");
 
     EXPECT_FALSE(Read(Last(), Replaced(RecordOf(Last()), "1 // subfs", "2 // subfs")));
     EXPECT_THAT(lines.warnings, HasSubstr("Invalid sub-device index: 2"));

@@ -33,6 +33,7 @@ TEST_F(Polygons, CommandsKeepTheOutlineValid) {
         EXPECT_THAT(Vertices(), AreNear({1, 1, 2, 1, 2, 2, 1, 2})) << refused;
     }
     EXPECT_THAT(FailureOf("s.setvertex(1,nothing,0)"), HasSubstr("nothing"));
+    EXPECT_THAT(FailureOf("s.insertvertex(3,0,w/4)"), HasSubstr("because vertex 3 at (0, w/4) would have left"));
 
     Do("s.insertvertex(5,0,\"max(1,w)-0.5\"); s.setsize(4,6)");
     EXPECT_THAT(Vertices(), AreNear({2, 3, 4, 3, 4, 6, 2, 6, 0, 4.5}));
@@ -52,12 +53,15 @@ TEST_F(Polygons, OriginAndSidesMoveWithoutTheRest) {
     EXPECT_FALSE(Polygon().MoveSide(2, {7, -4}, 0, 0));
 }
 
-TEST_F(Polygons, AVertexFollowsItsVariableUntilTheOutlineWouldCrossItself) {
+TEST_F(Polygons, AVertexFollowsItsVariableAlsoAfterTheOutlineWasTurnedOver) {
     Do("s.setvertex(3,w,w); v.setvariable(w,4)");
     EXPECT_TRUE(Polygon().ContainsLocal({3, 3}, -1));
     Do("v.setvariable(w,0)");
+    EXPECT_THAT(lines.warnings, HasSubstr("Invalid polygon geometry following variable change: w = 0\n"));
+    Saved();
+    Reopen();
+    Do("v.setvariable(w,4); Ref& s = d.objects[1]");
     EXPECT_THAT(Vertices(), AreNear({1, 1, 2, 1, 4, 4, 1, 2}));
-    EXPECT_THAT(lines.warnings, HasSubstr("changing polygon Vertex3X from expression \"w\" to former value 4"));
 }
 
 TEST_F(Polygons, TheRecordHoldsEightVerticesALineAndBadOnesAreNamed) {

@@ -181,14 +181,4 @@ TEST_F(Strips, CommandsLimitTheirValuesAndRefuseWhatIsInvalid) {
     EXPECT_EQ(Last().GetPosition(), ktPlanPoint(0, 0));
 }
 
-TEST_F(Strips, APathFollowsItsVariableUntilThatWouldMakeItInvalid) {
-    Do("Ref& s = d.addparabolicpath(1,0,0,0,10,4,1,1,0,0); s.length=5*w");
-    EXPECT_EQ(Last().GetExtentZ(), 10);
-    Do("v.setvariable(w,3)");
-    EXPECT_EQ(Last().GetExtentZ(), 15);
-    Do("v.setvariable(w,0)");
-    EXPECT_EQ(Last().GetExtentZ(), 15);
-    EXPECT_THAT(lines.warnings, HasSubstr("changing parabolic path Length from expression \"5*w\" to former value 15"));
-}
-
 }  // namespace

@@ -28,14 +28,14 @@ protected:
 TEST_F(LayeredGuide, AnEtchCutsFromTheTopAndTheTopLayerFillsTheGap) {
     AddWire();
     Do(Index("s.layers[3]", "1"));
-    const std::pair<const char*, std::vector<double>> cases[] = {
-        {"0", {1, 1.444, 0.22, 3.48, 1, 1}},     {"-1", {1, 1.444, 0.22, 3.48, 1, 1}},
-        {"0.5", {1, 1.444, 0.22, 3.48, 1, 1}},   {"1", {1, 1.444, 0.22, 3.48, 1, 1}},
-        {"1.1", {1, 1.444, 0.12, 3.48, 1.1, 1}}, {"1.22", {1, 1.444, 1.22, 1}},  // no sliver of silicon stays
-        {"1.5", {0.72, 1.444, 1.5, 1}},          {"9", {2.22, 1}},
+    const std::pair<double, std::vector<double>> cases[] = {
+        {0, {1, 1.444, 0.22, 3.48, 1, 1}},     {-1, {1, 1.444, 0.22, 3.48, 1, 1}},
+        {0.5, {1, 1.444, 0.22, 3.48, 1, 1}},   {1, {1, 1.444, 0.22, 3.48, 1, 1}},
+        {1.1, {1, 1.444, 0.12, 3.48, 1.1, 1}}, {1.22, {1, 1.444, 1.22, 1}},  // no sliver of silicon stays
+        {1.5, {0.72, 1.444, 1.5, 1}},          {9, {2.22, 1}},
     };
     for (const auto& [etch, stack] : cases) {
-        Do(std::string("g.slices[1].etch=") + etch);
+        Guide<RWGuide>().SetSliceEtch(1, etch);  // files may hold what statements refuse
         EXPECT_THAT(StackOf(1), Pointwise(DoubleNear(1e-14), stack)) << etch;
     }
 }
@@ -136,6 +136,26 @@ TEST_F(LayeredGuide, ADamagedLineIsReportedAndTheUsersCommentsAreKept) {
     EXPECT_THAT(lines.warnings, HasSubstr("local slab index 2 out of range!"));
 }
 
+TEST_F(LayeredGuide, ABlankIsNoNumber) {
+    AddWire();
+    for (const char* statement :
+         {"g.slices[2].width=", "g.slices[2].width=\"\"", "s.layers[2].size= ", "e.svp.lambda="})
+        EXPECT_THAT(FailureOf(statement), HasSubstr("needs a value")) << statement;
+    EXPECT_EQ(Number("g.slices[2].width"), 0.45);
+
+    Do("g.temp=20; g.temp=; e.rvp.evstart=9; e.rvp.evstart=; e.rvp.maxnmodes=1; e.update()");
+    EXPECT_EQ(Number("g.temp"), kTemperatureNotSet);
+    EXPECT_EQ(Number("e.nevals()"), 1);
+
+    // As earlier versions could save it.
+    Saved();
+    OpenEdited("0.45 0 ", "\"\" 0.0 ");
+    EXPECT_THAT(FailureOf("app.subnodes[1].findnode(G).evlist.update()"), HasSubstr("width of \"G\""));
+    OpenEdited("\"\" 0.0 ", "0.45 0 ");
+    OpenEdited("B(1e+50)", "B(\"\")");
+    EXPECT_EQ(Number("app.subnodes[1].findnode(G).evlist.update(); app.subnodes[1].findnode(G).evlist.nevals()"), 1);
+}
+
 TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {
     AddWire();
     Do("p.addsubnode(slabwgNode,S); Ref& n = p.findnode(S); n.insertlayer(1); n.layers[1].size=2.22; n.copy();"
@@ -145,7 +165,7 @@ TEST_F(LayeredGuide, SlicesShareTheSlabOfANodeAndOutliveIt) {
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
     EXPECT_EQ(IndexAt(2.9, 0.1), 1);
 
-    Do("n.delete()");
+    Do("n.delete(); p.addsubnode(slabwgNode,S)");  // another one
     Reopen();
     EXPECT_EQ(IndexAt(0.1, 0.1), 2);
 }

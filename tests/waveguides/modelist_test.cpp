@@ -138,6 +138,7 @@ TEST_P(ModeList, AModeKeepsTheWavelengthOfItsSearch) {
 TEST_P(ModeList, ModesWithTheirDataAndStatesAreSavedAndPasted) {
     Solves("s.layers[2].cfseg=1");
     Do("e.list[1].modedata.update(0); e.setstate(2,0)");
+    EXPECT_THAT(FailureOf("e.setstate(1,7)"), HasSubstr("the state must be 0 or 1"));
     const std::string questions = "e.list[2].neff(); e.list[1].modedata.gammaE; e.list[2].state";
     const std::string answers = Do(questions);
 
@@ -202,11 +203,15 @@ TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem)
 
         lines.warnings.clear();
         Open();
-        Do("Ref& v = p.findnode(V)");
+        Reopen();  // saved by this version, they are as old as before
+        Do("g.copy(); g.delete(); p.paste(G)");
         Name("G");
         Do("Ref& s = g.slices[2]");
         EXPECT_EQ(lines.warnings, "");
         EXPECT_EQ(Number("e.list[1].modedata.gammaE"), 0);
+        wgRef<WGuide> inFinder;
+        inFinder.CopyFrom(Guide(), nullptr, true, kNoNameSpace);
+        List().AdoptEdited(*inFinder->evlist);
         lines.messages.clear();
         for (int stage = 1; stage <= WGuide::kNumCalcObjects; ++stage) Guide().GetCalcObject(stage)->Update();
         EXPECT_THAT(lines.messages, HasSubstr("found mode"));
@@ -254,8 +259,8 @@ TEST_P(ModeList, BadInputIsNamedAndTheNextSearchWorks) {
         {"v.setvariable(w,-0.1)", "invalid size", "v.setvariable(w,0.45)"},
         {"s.layers[1].size=nowhere", "size of \"G\"", "s.layers[1].size=1"},
         {"e.rvp.nx=nowhere", "nx of", "e.rvp.nx=30"},
-        {"e.rvp.nx=0", "grid of 1 x 1 cells", "e.rvp.nx=30"},
-        {"e.rvp.ny=w-2", "grid of 1 x 1 cells", "e.rvp.ny=30"},
+        {"v.addvariable(cells); v.setvariable(cells,30); e.rvp.ny=cells; v.setvariable(cells,0)", "grid of 1 x 1 cells",
+         "v.setvariable(cells,30)"},
         {"e.svp.lambda=0", "invalid wavelength", "e.svp.lambda=1.55"},
         {"e.rvp.evend=12; e.rvp.evstart=3", "bad eff-index range", "e.rvp.evend=-1e50; e.rvp.evstart=1e50"},
         {"s.layers[2].material=Si", "undefined material database", "g.setmaterbase(materials.mat)"},

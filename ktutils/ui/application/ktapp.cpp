@@ -117,8 +117,8 @@ void ktApp::SetParam(KTCommandElt& element, const char* value, const char* path)
 void ktApp::OnPublish() {
     ktAppBase::OnPublish();
     ktCommandOptions& options = *getCommandObj();
-    PublishVar("commandlogfile", options.commandLogFile, ktCommandOptions::kPathSize, "");
-    PublishVar("outputlogfile", options.outputLogFile, ktCommandOptions::kPathSize, "");
+    PublishVar("commandlogfile", options.commandLogFile, "");
+    PublishVar("outputlogfile", options.outputLogFile, "");
     PublishVar("stoponerror", options.stopOnError, "");
     PublishVar("pauseonerror", options.pauseOnError, "");
     PublishVar("stepbystep", options.stepByStep, "");

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstring>
 #include <optional>
 
 #include "common/errors/kterror.h"
@@ -72,11 +71,11 @@ public:
             option = static_cast<T>(Number(key, range).value_or(option));
     }
 
-    /// A stored path that does not fit is ignored: cut short, it would name another file.
-    template <std::size_t Size>
-    void Transfer(const char* key, char (&path)[Size]) {
-        if (direction_ == kWrite) return Write(key, KTString(path));
-        if (const auto stored = Text(key); stored && stored->View().size() < Size) std::strcpy(path, *stored);
+    void Transfer(const char* key, KTString& text) {
+        if (direction_ == kWrite)
+            Write(key, text);
+        else
+            text = Text(key).value_or(text);
     }
 
 private:

@@ -179,8 +179,8 @@ private:
 template <class T>
 class ParameterBinding : public TextBinding {
 public:
-    ParameterBinding(ktParameter<T>& parameter, DControlRef controlRef, const DDialogB& dialog)
-        : TextBinding(std::move(controlRef)), parameter_(parameter), dialog_(dialog) {}
+    ParameterBinding(ktParameter<T>& parameter, DControlRef controlRef, const DDialogB& dialog, bool mayBeBlank = false)
+        : TextBinding(std::move(controlRef)), parameter_(parameter), dialog_(dialog), mayBeBlank_(mayBeBlank) {}
 
     void Set(wxWindow& window) const override {
         TextBinding::Set(window);
@@ -203,13 +203,14 @@ private:
     std::string Text() const override { return parameter_.GetExpression().Str(); }
 
     std::string FaultOfText(const std::string& text) const override {
-        if (ktParameter<T>().SetValue(KTString(text))) return {};
-        if (!NameSpace() || ParseNumber<double>(text)) return NumberFault<T>(text);
+        if (ktParameter<T>().SetValue(KTString(text)) || (mayBeBlank_ && Trimmed(text).empty())) return {};
+        if (!NameSpace() || ParseNumber<double>(text) || Trimmed(text).empty()) return NumberFault<T>(text);
         return ExpressionFault(text, NameSpace());
     }
 
     ktParameter<T>& parameter_;
     const DDialogB& dialog_;
+    bool mayBeBlank_;
 };
 
 class TensorBinding : public ParameterBinding<double> {
@@ -333,6 +334,10 @@ void DDialogB::DConnect(ktParameter<double>& variable, DControlRef control, cons
 
 void DDialogB::DConnect(ktParameter<float>& variable, DControlRef control, const char*) {
     AddDDparm(std::make_unique<ParameterBinding<float>>(variable, std::move(control), *this));
+}
+
+void DDialogB::DConnectOptional(ktParameter<double>& variable, DControlRef control) {
+    AddDDparm(std::make_unique<ParameterBinding<double>>(variable, std::move(control), *this, true));
 }
 
 void DDialogB::DConnect(DStensor& variable, DControlRef control, const char*) {

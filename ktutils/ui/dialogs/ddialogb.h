@@ -81,6 +81,8 @@ public:
     void DConnect(ktParameter<int>& variable, DControlRef control);
     void DConnect(ktParameter<double>& variable, DControlRef control, const char* format = nullptr);
     void DConnect(ktParameter<float>& variable, DControlRef control, const char* format = nullptr);
+    /// Such a field that may be left blank: the parameter is undefined then.
+    void DConnectOptional(ktParameter<double>& variable, DControlRef control);
     /// Shows the xx component; a changed text goes into all three.
     void DConnect(DStensor& variable, DControlRef control, const char* format = nullptr);
 

@@ -25,6 +25,19 @@ bool HasFile(const ktProject& project) {
     return !sFileNameOnly(project.getFilename()).Empty();
 }
 
+KTString ForeignFileRemark(const ktProject& project) {
+    return "\"" + sFileNameOnly(project.getFilename()) + "\" has been changed by another program in the meantime.";
+}
+
+/// wxID_YES to replace a foreign file, wxID_NO to save elsewhere.
+int AskAboutForeignFile(const ktProject& project) {
+    wxMessageDialog question(TopWindow(), ToWx(ForeignFileRemark(project)), "Save Project",
+                             wxYES_NO | wxCANCEL | wxNO_DEFAULT | wxICON_WARNING);
+    question.SetExtendedMessage("Replacing the file loses those changes. Saving under another name keeps both.");
+    question.SetYesNoCancelLabels("&Replace", "Save &As...", "&Cancel");
+    return question.ShowModal();
+}
+
 ktSaveFileRequest SaveAsRequest(const ktProject& project) {
     KTString name = sFileNameOnly(project.getFilename());
     if (name.Empty()) {
@@ -79,16 +92,31 @@ bool OpenUnderFreeName(const KTString& path) {
 }  // namespace
 
 bool ProjectSave(ktProject* project) {
-    return HasFile(*project) ? RunOnNode(project, ".savetofile()") : ProjectSaveAs(project);
+    if (!HasFile(*project)) return ProjectSaveAs(project);
+    if (project->IsFileForeign()) {
+        const WatchedNode stillOpen(project);
+        const int answer = AskAboutForeignFile(*project);
+        if (!stillOpen || answer == wxID_CANCEL) return false;
+        if (answer == wxID_NO) return ProjectSaveAs(project);
+        project->AcceptFile();
+    }
+    return RunOnNode(project, ".savetofile()");
 }
 
 bool ProjectSaveAs(ktProject* project) {
     const WatchedNode stillOpen(project);
-    const std::optional<ktSaveFileAnswer> file = ktAskSaveFile(TopWindow(), SaveAsRequest(*project));
+    ktSaveFileRequest request = SaveAsRequest(*project);
+    request.remarkOnFile = [&](const wxString& path) {
+        const bool isForeign = stillOpen && project->OwnsFile(FromWx(path)) && project->IsFileForeign();
+        return isForeign ? ToWx(ForeignFileRemark(*project)) : wxString();
+    };
+    const std::optional<ktSaveFileAnswer> file = ktAskSaveFile(TopWindow(), request);
     if (!file || !stillOpen) return false;
 
     const BusyCursor busy;
-    return RunOnNode(project, ".savetofile(" + InsertCtlChars(FromWx(file->path)) + ")");
+    const KTString path = FromWx(file->path);
+    if (project->OwnsFile(path)) project->AcceptFile();
+    return RunOnNode(project, ".savetofile(" + InsertCtlChars(path) + ")");
 }
 
 bool QuerySaveProject(ktProject* project) {
@@ -164,7 +192,8 @@ void ktTreeViewManager::OnNewProject(wxCommandEvent& /*event*/) {
     if (file) {
         const KTString path = FromWx(file->path);
         lastProjectFolder_ = sPathOnly(path);
-        if (const ktMetaData* type = TypeForNewProject(path)) CreateProject(*type, path);
+        const ktMetaData* type = ProjectManager()->IsFileFree(path) ? TypeForNewProject(path) : nullptr;
+        if (type) CreateProject(*type, path);
     }
     error.display();
 }

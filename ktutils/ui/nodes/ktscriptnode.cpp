@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/text/numbertext.h"
 #include "ui/application/ktappbase.h"
@@ -29,11 +30,10 @@ std::optional<KTString> ParameterOf(std::string_view line) {
     return line.substr(0, line.find_first_of("\r\n"));
 }
 
-/// A parameter is one argument, blanks and all. One that has quotes is written as for a shell.
+/// A parameter is one argument, also when it is empty. One that has quotes is written as for a shell.
 std::vector<KTString> ArgumentsOf(const KTString& parameter) {
     const KTString text = Trimmed(parameter);
-    if (text.Empty() || text.Contains('"')) return ktCommandObject::SplitParameters(text);
-    return {text};
+    return text.Contains('"') ? ktCommandObject::SplitParameters(text) : std::vector{text};
 }
 
 KTString ParameterLine(KTString parameter) {
@@ -110,7 +110,7 @@ void ktScriptNode::SetParam(KTCommandElt& element, const char* value, const char
 
 void ktScriptNode::OnPublish() {
     PublishText();
-    PublishVar("language", language_, "script language: 0 for app commands, 1 for python");
+    ktPublishInRange(*this, "language", language_, {0, 1}, "script language: 0 for app commands, 1 for python");
     PublishList("parlist", parameters_, "parameter list");
     PublishFunction("runscript", &ktScriptNode::RunScript, "(): run the script.");
     PublishFunction("appendpar", &ktScriptNode::AppendParameter, "(string): append a parameter to the parameter list");

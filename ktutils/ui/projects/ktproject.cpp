@@ -7,6 +7,7 @@
 #include <climits>
 #include <cstring>
 #include <ctime>
+#include <filesystem>
 #include <utility>
 
 #include "common/commands/ktcommand.h"
@@ -99,6 +100,12 @@ private:
     KTString reason_ = "";  ///< why there is no new file
 };
 
+/// The absolute path without links, as far as it exists.
+std::filesystem::path Locate(const KTString& path) {
+    std::error_code asGiven;
+    return std::filesystem::weakly_canonical(sNativePath(sFullPath(path)).Str(), asGiven);
+}
+
 /// A damaged "begin" line ends the project's block early; what stands behind it must not vanish unnoticed.
 void ReportTextBehindProject(const FBuff& rest) {
     constexpr std::string_view kEndOfFileMark = "\x1a";
@@ -120,8 +127,20 @@ KTString getCacheFileName(TextView projectPath) {
 }
 
 void ktProject::setFilename(const KTString& filename) {
-    filename_ = sFullPath(filename);
+    if (const KTString path = sFullPath(filename); path != filename_) {
+        filename_ = path;
+        AcceptFile();
+    }
     NotifyManager(KTEVT_PROJECT_FILENAME_SET);
+}
+
+bool ktProject::OwnsFile(const KTString& path) const {
+    return !sFileNameOnly(filename_).Empty() && Locate(filename_) == Locate(path);
+}
+
+bool ktProject::IsFileForeign() const {
+    const ktFileContent content(filename_);
+    return !content.IsNothing() && content != fileContent_;
 }
 
 KTString ktProject::getWildcard() const {
@@ -146,22 +165,29 @@ bool ktProject::SaveToFile(const KTString& path) {
     if (error || !WriteTB(block) || error) return false;
 
     // Both files are on the disk before either takes the place of its predecessor.
+    const TextBlock information = ApplicationInfoBlock();
     FileReplacement file(target);
-    file.Write(ApplicationInfoBlock().Text());
+    file.Write(information.Text());
     file.Write(block.Text());
     SideFileReplacement sideFile(target);
-    if (!file.Finish() || !sideFile.Write(*this) || !file.Commit()) return false;
+    if (!file.Finish() || !sideFile.Write(*this)) return false;
+    const bool wasForeign = OwnsFile(target) && IsFileForeign();
+    if (!file.Commit()) return false;
 
-    lprintf("%s saved\n", sFileNameOnly(target).Chars());
+    const KTString fileName = sFileNameOnly(target);
+    lprintf("%s saved\n", fileName.Chars());
+    if (wasForeign)
+        wlprintf("%s had been changed by another program: saving has replaced those changes\n", fileName.Chars());
     if (sideFile.Commit()) SetRootProjectDirty(this, false);
     setFilename(target);
+    fileContent_ = {information.Text(), block.Text()};
     return true;
 }
 
 // Loading
 
 std::optional<ktProject::FileText> ktProject::FileText::Load(const KTString& path) {
-    FileText file{path, {}, {}};
+    FileText file{path, ktFileContent(path), {}, {}};
     file.rest.LoadFile(path);
     if (error) return std::nullopt;
 
@@ -182,6 +208,7 @@ bool ktProject::LoadFromFile(const KTString& path) {
     if (!file) return false;
 
     setFilename(file->path);
+    fileContent_ = file->content;
     if (!ReadFileText(*file)) return false;
     SetRootProjectDirty(this, false);
     LoadSideFile(file->path);
@@ -223,9 +250,7 @@ void ktProject::SaveCommand(const std::optional<KTString>& path) {
     if (!IsRootProject()) return error.set("can only save root projects");
     const KTString target = path.value_or(filename_);
     if (target.Empty()) return error.set("no filename specified\n");
-    const ktProject* owner = ktProjectManager::getProjectManager()->FindProjectOfFile(target);
-    if (owner && owner != this)
-        return error.set("%s is the file of the open project \"%s\"\n", target.Chars(), owner->getName().Chars());
+    if (!ktProjectManager::getProjectManager()->IsFileFree(target, this)) return;
     if (!SaveToFile(target)) error.set("unable to save file\n");
 }
 
@@ -238,7 +263,13 @@ void ktProject::CloseCommand() {
 void ktProject::SetParam(KTCommandElt& element, const char* value, const char* path) {
     const KTString before = filename_;
     ktProjectNode::SetParam(element, value, path);
-    if (filename_ != before) NotifyManager(KTEVT_PROJECT_FILENAME_SET);
+    if (filename_ == before) return;
+    const KTString chosen = std::exchange(filename_, before);
+    const ktProjectManager* manager = ktProjectManager::getProjectManager();
+    if (manager && !manager->IsFileFree(chosen, this)) return;
+    filename_ = chosen;
+    AcceptFile();
+    NotifyManager(KTEVT_PROJECT_FILENAME_SET);
 }
 
 void ktProject::OnPublish() {

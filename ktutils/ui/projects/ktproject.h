@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "common/files/filecontent.h"
 #include "common/files/textblock.h"
 #include "ui/projects/ktprojnode.h"
 
@@ -15,10 +16,17 @@ public:
 
     /// A new project has only a folder, ending in "/".
     const KTString& getFilename() const { return filename_; }
-    /// Stores the absolute path.
+    /// Stores the absolute path. What its file holds now may be replaced.
     virtual void setFilename(const KTString& filename);
     /// Changed since it was loaded or saved.
     bool getDirty() const { return dirty_; }
+
+    /// Whether the path leads to the project's file, by whatever way.
+    bool OwnsFile(const KTString& path) const;
+    /// Saving would replace what somebody else has written into the file since it was loaded, saved or chosen.
+    bool IsFileForeign() const;
+    /// What the file holds now may be replaced.
+    void AcceptFile() { fileContent_ = ktFileContent(filename_); }
 
     /// For file dialogs.
     virtual KTString getWildcard() const;
@@ -28,6 +36,7 @@ public:
     virtual bool LoadFromFile(const KTString& path);
     /// When it fails, the project file and the side file are as they were. True also when only the calculated results
     /// could not be saved; `error` then says so, the old side file is still there, and the project stays modified.
+    /// Where it replaces a foreign file, the warnings say so.
     virtual bool SaveToFile(const KTString& path);
 
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
@@ -49,6 +58,7 @@ private:
         static std::optional<FileText> Load(const KTString& path);
 
         KTString path;
+        ktFileContent content;
         TextBlock projectBlock;
         FBuff rest;  ///< positioned behind the project's block
     };
@@ -59,6 +69,7 @@ private:
     void CloseCommand();
 
     KTString filename_;
+    ktFileContent fileContent_;          ///< as it was loaded, saved or accepted
     std::optional<FileText> readAhead_;  ///< what the manager read to learn the project's type
     bool dirty_ = false;
     bool locked_ = false;

@@ -1,7 +1,6 @@
 #include "ui/projects/ktprojman.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "common/commands/ktcommand.h"
 #include "common/files/ktpaths.h"
@@ -85,17 +84,16 @@ ktProject* ktProjectManager::FindNodeByFilename(ktProjectNode* start, const KTSt
 }
 
 ktProject* ktProjectManager::FindProjectOfFile(const KTString& filename) const {
-    const auto locate = [](const KTString& path) {
-        std::error_code asGiven;
-        return std::filesystem::weakly_canonical(sNativePath(sFullPath(path)).Str(), asGiven);
-    };
-    const std::filesystem::path file = locate(filename);
-    for (ktProjectNode* child : getNodes()) {
-        auto* project = dynamic_cast<ktProject*>(child);
-        const bool hasFile = project && !sFileNameOnly(project->filename_).Empty();
-        if (hasFile && locate(project->filename_) == file) return project;
-    }
+    for (ktProjectNode* child : getNodes())
+        if (auto* project = dynamic_cast<ktProject*>(child); project && project->OwnsFile(filename)) return project;
     return nullptr;
+}
+
+bool ktProjectManager::IsFileFree(const KTString& filename, const ktProject* project) const {
+    const ktProject* owner = FindProjectOfFile(filename);
+    if (!owner || owner == project) return true;
+    error.set("%s is the file of the open project \"%s\"\n", filename.Chars(), owner->getName().Chars());
+    return false;
 }
 
 // Opening

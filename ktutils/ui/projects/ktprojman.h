@@ -36,6 +36,8 @@ public:
     virtual ktProject* FindNodeByFilename(const KTString& filename) { return FindNodeByFilename(this, filename); }
     /// The open project whose file this is, by whatever path. Null when there is none.
     ktProject* FindProjectOfFile(const KTString& filename) const;
+    /// False, with the reason in `error`, when it belongs to an open project other than that one.
+    bool IsFileFree(const KTString& filename, const ktProject* project = nullptr) const;
     virtual ktProjectNode* OnFindParentForNode(ktProjectNode* /*node*/) { return this; }
     /// Null when no registered type or alias has that name, or its class cannot be created.
     virtual std::unique_ptr<ktProjectNode> CreateNodeForTextBlock(const TBlockSig& sig);

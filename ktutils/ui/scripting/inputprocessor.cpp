@@ -49,6 +49,8 @@ bool FindCandidates(KTCommandBase& interpreter, std::string_view text, wxArraySt
         if (element.IsKindOf(kTypeFunction)) candidates.Add(ToWx(GetInfoString(element)));
         return true;
     }
+    // A command without a result has no members to show, and must not run for that.
+    if (element.GetResultKind() == ktResultKind::kNothing) return false;
     const KTCommandElt result = element.ExecuteFn(arguments);
     if (!error) AddMembers(result, candidates);
     return !error;

@@ -2,14 +2,13 @@
 
 #include "ui/scripting/ktcommandobject.h"
 
-#include <filesystem>
 #include <iostream>
 #include <utility>
 
 #include "common/errors/kterror.h"
-#include "common/files/replacefile.h"
 #include "common/network/ktserver.h"
 #include "common/process/ktrun.h"
+#include "common/text/excerpt.h"
 #include "ui/toolkit/guihooks.h"
 
 using namespace std::chrono_literals;
@@ -63,25 +62,25 @@ bool ktCommandObject::EnableEcho(bool on) {
 // Batches
 
 bool ktCommandObject::ExecuteFromCommandLine(const char* text) {
-    return !ExecuteBatch(kCommandLine, text).wasEnded;
+    return !ExecuteBatch({.mode = kCommandLine}, text).wasEnded;
 }
 
 const char* ktCommandObject::ExecuteFromRemote(const char* text) {
-    KTString reply = ExecuteBatch(kRemote, text).reply;
+    KTString reply = ExecuteBatch({.mode = kRemote}, text).reply;
     lastReply_ = reply.Empty() ? KTString("RETVAL:\n") : std::move(reply);
     return lastReply_;
 }
 
 /// Returns the batch as its statements have left it.
-ktCommandObject::Batch ktCommandObject::ExecuteBatch(SourceMode mode, const char* text) {
+ktCommandObject::Batch ktCommandObject::ExecuteBatch(Batch batch, const char* text) {
     BatchSignal signal;
     const ktMessageBoxScope noBoxes(false);
-    Batch outer = std::exchange(batch_, {.mode = mode,
-                                         .hasClient = mode == kRemote || batch_.hasClient,
-                                         .reply = "",
-                                         .signal = &signal,
-                                         .depth = getExecuteDepth() + 1});
+    batch.hasClient = batch.mode == kRemote || batch_.hasClient;
+    batch.signal = &signal;
+    batch.depth = getExecuteDepth() + 1;
+    Batch outer = std::exchange(batch_, std::move(batch));
     CloseLogs();
+    if (!runningStatements_.empty()) runningStatements_.back().hasRunText = true;
     Execute(text);
     CloseLogs();
     return std::exchange(batch_, std::move(outer));
@@ -99,7 +98,8 @@ bool ktCommandObject::OnParseCommand(const char* statement, const char* output, 
     if (isSilent_) return !error;
     if (phase == kBeforeStatement) return OnBeforeStatement(statement);
     if (phase != kAfterStatement) return true;
-    if (error) return OnStatementFailed();
+    FinishLoggedStatement();
+    if (error) return OnStatementFailed(statement);
     if (*output) OnStatementOutput(output);
     return true;
 }
@@ -110,21 +110,33 @@ bool ktCommandObject::OnBeforeStatement(const char* statement) {
         if (error.code == kErrorUserAbort && getSourceMode() == kCommandLine) return !(batch_.wasEnded = true);
     }
     if (echoStatements) WriteToOutput(statement);
-    if (*commandLogFile) WriteToLog(commandLog_, commandLogFile, KTString(statement) + '\n');
+    const std::size_t position = commandLog_.GetPosition();
+    if (*commandLogFile) WriteToCommandLog(KTString(statement) + '\n');
+    runningStatements_.push_back({position, commandLog_.GetPosition() - position});
     return true;
 }
 
+/// A macro must not repeat what was refused, nor a text twice whose own statements have been logged.
+void ktCommandObject::FinishLoggedStatement() {
+    const LoggedStatement statement = runningStatements_.back();
+    runningStatements_.pop_back();
+    if (error || statement.hasRunText) commandLog_.Remove(statement.position, statement.length);
+}
+
 /// True when the batch goes on.
-bool ktCommandObject::OnStatementFailed() {
+bool ktCommandObject::OnStatementFailed(const char* statement) {
     const SourceMode mode = getSourceMode();
     if (mode == kDirect) return !stopOnError;
 
     const KTString reason = error.chars();
     WriteToOutput(Indented(reason));
-    WriteToLog(outputLog_, outputLogFile, "ERROR: " + reason);
+    WriteToOutputLog("ERROR: " + reason);
     if (mode == kRemote) batch_.reply += "ERROR:" + reason + '\n';
 
-    if (mode == kCommandLine && pauseOnError) {
+    if (batch_.isScript) AddLineToError(statement);
+    if (batch_.failures) {
+        error.transferto(*batch_.failures);
+    } else if (mode == kCommandLine && pauseOnError) {
         const ktMessageBoxScope boxes(!IsClientWaiting());
         error.display();
     }
@@ -133,10 +145,22 @@ bool ktCommandObject::OnStatementFailed() {
     return !batch_.wasEnded;
 }
 
+void ktCommandObject::AddLineToError(const char* statement) const {
+    const char* separator = TextView(error.text).ends_with('\n') ? "" : "\n";
+    error.append("%sin line %d: %s\n", separator, getLineNumber(), Excerpt(statement).Chars());
+}
+
+void ktCommandObject::StopBefore(const char* statement) {
+    if (!batch_.failures) return;
+    error.set("stopped by the user\n");
+    AddLineToError(statement);
+    error.code = kErrorUserAbort;
+}
+
 void ktCommandObject::OnStatementOutput(const char* output) {
     WriteToOutput(Indented(output));
     if (getSourceMode() == kRemote) batch_.reply.Append("RETVAL:").Append(output);
-    WriteToLog(outputLog_, outputLogFile, OutputForLog(output));
+    WriteToOutputLog(OutputForLog(output));
 }
 
 // Echoes and logs
@@ -145,42 +169,23 @@ void ktCommandObject::Record(const char* statement) {
     WriteToOutput(">");
     WriteToOutput(statement);
     WriteToOutput("\n");
-    WriteToLog(commandLog_, commandLogFile, KTString(statement) + ";\n");
+    WriteToCommandLog(KTString(statement) + ";\n");
 }
 
 void ktCommandObject::WriteToOutput(const char* text) {
     std::cout << text << std::endl;
 }
 
-/// A log stays open only during a batch, so that the user may move or delete it at any other time.
-void ktCommandObject::WriteToLog(LogFile& log, const char* path, std::string_view text) {
-    if (*path) log.Append(path, text);
-    if (batch_.mode == kDirect) log.Close();
+// A log stays open only during a batch, so that the user may move or delete it at any other time.
+
+void ktCommandObject::WriteToCommandLog(const KTString& line) {
+    commandLog_.Append(line);
+    if (batch_.mode == kDirect) commandLog_.Close();
 }
 
-std::size_t ktCommandObject::GetCommandLogSize() const {
-    std::error_code isMissing;
-    const auto size = *commandLogFile ? std::filesystem::file_size(sNativePath(commandLogFile).Str(), isMissing) : 0;
-    return isMissing ? 0 : size;
-}
-
-KTString ktCommandObject::GetLoggedSince(std::size_t size) const {
-    if (GetCommandLogSize() <= size) return "";
-    const std::optional<std::string> log = ReadBinaryFile(commandLogFile);
-    return log && log->size() > size ? log->substr(size) : "";
-}
-
-void ktCommandObject::RemoveFromCommandLog(const KTString& text) {
-    if (text.Empty() || GetCommandLogSize() == 0) return;
-    std::optional<std::string> log = ReadBinaryFile(commandLogFile);
-    const std::size_t position = log ? log->rfind(text.Str()) : std::string::npos;
-    if (position == std::string::npos) return;
-    CloseLogs();
-    ReplaceFile(commandLogFile, log->erase(position, text.Length()));
-}
-
-void ktCommandObject::AppendToCommandLog(const KTString& text) {
-    if (!text.Empty()) WriteToLog(commandLog_, commandLogFile, text);
+void ktCommandObject::WriteToOutputLog(std::string_view text) {
+    if (*outputLogFile) outputLog_.Append(outputLogFile, text);
+    if (batch_.mode == kDirect) outputLog_.Close();
 }
 
 void ktCommandObject::CloseLogs() {

@@ -5,23 +5,22 @@
 #include <vector>
 
 #include "common/commands/ktcommandbase.h"
-#include "ui/scripting/logfile.h"
+#include "ui/scripting/commandlog.h"
 
 class BatchSignal;
 class ChildOutput;
 class ChildProcess;
+class Error;
 class FBuff;
 
 /// The options of the command window. An empty path switches its log off.
 struct ktCommandOptions {
-    static constexpr int kPathSize = 260;
-
-    char commandLogFile[kPathSize] = {};  ///< gets every statement, from every source
-    char outputLogFile[kPathSize] = {};   ///< gets results and errors
-    bool pauseOnError = true;             ///< errors of typed lines and command files are shown in a box
-    bool stopOnError = true;              ///< an error ends its batch, unless that is a remote one
-    bool stepByStep = false;              ///< typed lines and command files ask before each statement
-    bool enableRecord = false;            ///< Record has an effect
+    KTString commandLogFile = "";  ///< gets every statement, from every source
+    KTString outputLogFile = "";   ///< gets results and errors
+    bool pauseOnError = true;      ///< errors of typed lines and command files are shown in a box
+    bool stopOnError = true;       ///< an error ends its batch, unless that is a remote one
+    bool stepByStep = false;       ///< typed lines and command files ask before each statement
+    bool enableRecord = false;     ///< Record has an effect
 };
 
 /// The application's command interpreter: it echoes and logs statements, runs command files and Python scripts, and
@@ -56,19 +55,15 @@ public:
 
     /// Runs a command file or, with the suffix "py", a Python script, in the file's folder. Errors stay pending.
     void Runfromfile(const char* path);
-    /// `parameters` are the arguments of a Python script, separated by blanks; quotes keep blanks inside one.
+    /// Errors stay pending, those of statements with the lines that caused them. `parameters` are the arguments of a
+    /// Python script, separated by blanks; quotes keep blanks inside one.
     void RunScript(int language, const FBuff& text, const KTString& parameters);
     void RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments);
     static std::vector<KTString> SplitParameters(const KTString& parameters);
 
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
-    /// What a command log of `size` bytes has got since, and its size now. Empty and 0 when none is kept.
-    KTString GetLoggedSince(std::size_t size) const;
-    std::size_t GetCommandLogSize() const;
-    /// Takes a text out of the command log, where it stands there last: a macro must not repeat what was undone.
-    void RemoveFromCommandLog(const KTString& text);
-    void AppendToCommandLog(const KTString& text);
+    CommandLog& GetCommandLog() { return commandLog_; }
     /// Lets the global variables that name an object name the one at the path from now on.
     void RenameInGvars(const KTObject& object, const KTString& successorPath);
     /// Switches the echo of statements, not that of results and errors. Returns the setting before.
@@ -89,28 +84,44 @@ public:
 protected:
     /// Where the echoes go, each as a line of its own: here to the standard output.
     virtual void WriteToOutput(const char* text);
+    /// For a user who lets the running text go no further than to this statement. Whoever waits for a script is told.
+    void StopBefore(const char* statement);
 
 private:
     /// The text that came through one of the entry points. A statement may start another batch inside it.
     struct Batch {
         SourceMode mode = kDirect;
         bool hasClient = false;  ///< it is remote, or inside a remote one
-        KTString reply;
+        KTString reply = {};
         BatchSignal* signal = nullptr;
         int depth = 0;          ///< the depth of Execute at which its own statements run
         bool wasEnded = false;  ///< by an error
+        bool isScript = false;  ///< its errors name their lines
+        /// Gets the errors of a script that another statement waits for. Null where the user is told at once.
+        Error* failures = nullptr;
     };
 
-    Batch ExecuteBatch(SourceMode mode, const char* text);
+    /// A statement whose line stands in the command log.
+    struct LoggedStatement {
+        std::size_t position = 0;
+        std::size_t length = 0;
+        bool hasRunText = false;
+    };
+
+    Batch ExecuteBatch(Batch batch, const char* text);
     bool OnBeforeStatement(const char* statement);
-    bool OnStatementFailed();
+    void FinishLoggedStatement();
+    bool OnStatementFailed(const char* statement);
+    void AddLineToError(const char* statement) const;
     void OnStatementOutput(const char* output);
-    void WriteToLog(LogFile& log, const char* path, std::string_view text);
+    void WriteToCommandLog(const KTString& line);
+    void WriteToOutputLog(std::string_view text);
     void CloseLogs();
 
     bool ServeLine(std::chrono::microseconds patience);
     bool MayRunCommandLog(const KTString& path) const;
     void RunCommandFile(const KTString& path);
+    void RunCommandText(const KTString& text);
     void RunPythonFile(const KTString& path);
     void RunPythonText(const FBuff& text, std::vector<KTString> arguments);
     bool DropClientForScript();
@@ -123,7 +134,8 @@ private:
     Batch batch_;
     bool isSilent_ = false;  ///< tells nobody what it runs
     KTString lastReply_;
-    LogFile commandLog_;
+    CommandLog commandLog_{commandLogFile};
+    std::vector<LoggedStatement> runningStatements_;  ///< the innermost last
     LogFile outputLog_;
     KTString scriptFolder_;  ///< of the last script that was run from text
 };

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <utility>
 
 #include "common/errors/kterror.h"
@@ -29,11 +28,8 @@ constexpr auto kLongestWithoutIdleTime = 400ms;
 
 constinit bool commandWindowOutput = true;
 
-void AddDefaultSuffix(char (&path)[ktCommandOptions::kPathSize]) {
-    constexpr char kSuffix[] = ".sct";
-    const std::size_t length = std::strlen(path);
-    if (length > 0 && length + sizeof kSuffix <= sizeof path && !sFileNameOnly(path).Contains('.'))
-        std::memcpy(path + length, kSuffix, sizeof kSuffix);
+void AddDefaultSuffix(KTString& path) {
+    if (!path.Empty() && !sFileNameOnly(path).Contains('.')) path += ".sct";
 }
 
 void OfferToClearLog(const char* path, const char* kind) {
@@ -94,7 +90,7 @@ void CommandTimer::KeepPolling() {
 bool ktCommandObjectGUI::OnParseCommand(const char* statement, const char* output, int phase) {
     GetData();
     const bool asks = stepByStep && phase == kBeforeStatement && getSourceMode() == kCommandLine;
-    if (asks && !UserAgreesToStep(statement)) return false;
+    if (asks && !UserAgreesToStep(statement)) return StopBefore(statement), false;
     return ktCommandObject::OnParseCommand(statement, output, phase);
 }
 

@@ -7,19 +7,10 @@
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
 
-namespace {
-
-void RemoveTrailingBlanks(char* text) {
-    text[KTString(text).Strip().size()] = '\0';
-}
-
-}  // namespace
-
 ktCommandWindow::ktCommandWindow(wxWindow* parent, const char* name)
     : DDialog(parent, name), style_(ktApp::getInstance()->commandWindowStyle) {
     ktCommandOptions& options = *ktAppBase::getCommandObj();
-    RemoveTrailingBlanks(options.commandLogFile);
-    RemoveTrailingBlanks(options.outputLogFile);
+    for (KTString* path : {&options.commandLogFile, &options.outputLogFile}) *path = path->Strip();
 
     DConnect(options.commandLogFile, "IDC_COMMANDLOGFILE");
     DConnect(options.outputLogFile, "IDC_OUTPUTLOGFILE");

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -34,4 +35,21 @@ void LogFile::Append(const char* path, std::string_view text) {
     if (!written && !hasFailed_)
         wlprintf("***WARNING*** the log file \"%s\" cannot be written: %s\n", path, std::strerror(errno));
     hasFailed_ = !written;
+}
+
+bool LogFile::ReplaceEnd(const char* path, std::string_view end, std::string_view text) {
+    const auto common = std::ranges::mismatch(end, text).in1 - end.begin();
+    end.remove_prefix(common);
+    text.remove_prefix(common);
+    if (!end.empty()) {
+        Close();
+        const FilePtr file = ktOpenBinaryFile(path);
+        std::string found(end.size(), '\0');
+        const bool endsSo = file && std::fseek(file.get(), -static_cast<long>(end.size()), SEEK_END) == 0 &&
+                            std::fread(found.data(), 1, found.size(), file.get()) == found.size() && found == end;
+        if (!endsSo || truncate(sNativePath(path), std::ftell(file.get()) - static_cast<long>(end.size())) != 0)
+            return false;
+    }
+    if (!text.empty()) Append(path, text);
+    return true;
 }

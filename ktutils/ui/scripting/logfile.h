@@ -13,6 +13,8 @@ public:
 
     /// The text is in the file when the call returns. A failure is a warning, given once for each path.
     void Append(const char* path, std::string_view text);
+    /// False, without a change, when the file does not end so any more.
+    bool ReplaceEnd(const char* path, std::string_view end, std::string_view text);
     void Close() { file_.reset(); }
 
 private:

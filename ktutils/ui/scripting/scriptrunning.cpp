@@ -55,7 +55,7 @@ void ktCommandObject::RunScript(int language, const FBuff& text, const KTString&
 
 void ktCommandObject::RunScript(int language, const FBuff& text, const std::vector<KTString>& arguments) {
     switch (language) {
-        case kCommands: return void(ExecuteFromCommandLine(KTString(text.Text())));
+        case kCommands: return RunCommandText(KTString(text.Text()));
         case kPython: return RunPythonText(text, arguments);
         default: return error.set("unknown language type\n");
     }
@@ -77,7 +77,15 @@ bool ktCommandObject::MayRunCommandLog(const KTString& path) const {
 }
 
 void ktCommandObject::RunCommandFile(const KTString& path) {
-    if (const std::optional<std::string> text = ReadTextFile(path)) ExecuteFromCommandLine(text->c_str());
+    if (const std::optional<std::string> text = ReadTextFile(path))
+        ExecuteBatch({.mode = kCommandLine, .isScript = true}, text->c_str());
+}
+
+void ktCommandObject::RunCommandText(const KTString& text) {
+    Error failures;
+    ExecuteBatch({.mode = kCommandLine, .isScript = true, .failures = &failures}, text);
+    // The user's request to stop is no failure of a statement, and says enough.
+    if (failures && !error) failures.transferto(error);
 }
 
 void ktCommandObject::RunPythonFile(const KTString& path) {

@@ -328,6 +328,7 @@ wxString KTPropParam<T>::CheckEntry(const wxPropCellValue& value) const {
     const std::optional<KTString> text = GetNewText(value);
     T number;
     if (!text || ktStringToNumber(*text, number)) return {};
+    if (Trimmed(*text).empty()) return "A number is needed.";
     if (nameSpace_) return ToWx(ktFindExpressionFault(text->Str()));
     return "\"" + ToWx(*text) + "\" is not a number, and this row takes no expression.";
 }

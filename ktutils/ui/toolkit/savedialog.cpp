@@ -48,8 +48,9 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
         ktSaveFileAnswer answer{dialog.GetPath(), dialog.GetFilterIndex()};
         answer.path = WithExtension(answer, request);
         const wxFileName file(answer.path);
-        if (!request.askBeforeOverwriting || !file.Exists() || ktMayReplaceFile(parent, request.title, file))
-            return answer;
+        if (!request.askBeforeOverwriting || !file.Exists()) return answer;
+        const wxString remark = request.remarkOnFile ? request.remarkOnFile(answer.path) : wxString();
+        if (ktMayReplaceFile(parent, request.title, file, remark)) return answer;
 
         next.folder = file.GetPath();
         next.name = file.GetFullName();
@@ -57,8 +58,9 @@ std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFile
     }
 }
 
-bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file) {
-    const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. Do you want to replace it?";
+bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file, const wxString& remark) {
+    const wxString question = "A file named \"" + file.GetFullName() + "\" already exists. " +
+                              (remark.empty() ? remark : remark + " ") + "Do you want to replace it?";
     return wxMessageBox(question, title, wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
 }
 

@@ -2,6 +2,7 @@
 
 #include <wx/string.h>
 
+#include <functional>
 #include <optional>
 
 class wxFileName;
@@ -15,6 +16,8 @@ struct ktSaveFileRequest {
     wxString extension{};     ///< without the dot; for when the chosen filter names none
     int filterIndex = 0;
     bool askBeforeOverwriting = true;
+    /// What the question before overwriting adds for the file at a path; may be null.
+    std::function<wxString(const wxString& path)> remarkOnFile{};
 };
 
 struct ktSaveFileAnswer {
@@ -26,8 +29,8 @@ struct ktSaveFileAnswer {
 /// then is the user asked whether an existing file may be replaced. Nothing when cancelled.
 std::optional<ktSaveFileAnswer> ktAskSaveFile(wxWindow* parent, const ktSaveFileRequest& request);
 
-/// Asks about a file that exists.
-bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file);
+/// Asks about a file that exists. A remark stands between what is said and what is asked.
+bool ktMayReplaceFile(wxWindow* parent, const wxString& title, const wxFileName& file, const wxString& remark = {});
 
 /// Finds the folder of the project that a window shows. The main window provides it; after an empty answer, the chooser
 /// opens in the working folder.

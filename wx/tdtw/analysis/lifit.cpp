@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "common/process/ktprocess.h"
@@ -233,7 +234,7 @@ void LIFit::OnPublish() {
     PublishVar("imin", imin, "min current to fit [mA]");
     PublishVar("imax", imax, "max current to fit [mA]");
     PublishVar("npointsfit", npointsfit, "num of points to fit");
-    PublishVar("maxiter", maxiter, "maximum num of iterations");
+    ktPublishInRange(*this, "maxiter", maxiter, ktNotNegative, "maximum num of iterations");
     PublishVar("statusmsg", publishedStatus_, "fitting status", kReadOnly);
     PublishFunction(
         "runfit",

@@ -90,12 +90,12 @@ void TDSpectrumAnalyser::OnPublish() {
     PublishVar("tend", tend, "end of time-dom range");
     PublishVar("tref", tref, "time-dom ref time");
     ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2}, "time-dom ref alignment: 0=start 1=end 2=centre");
-    PublishVar("monitorchoice", monitorchoice, "index of monitor");
-    PublishVar("referencechoice", referencechoice, "index of reference monitor");
+    ktPublishInRange(*this, "monitorchoice", monitorchoice, ktNotNegative, "index of monitor");
+    ktPublishInRange(*this, "referencechoice", referencechoice, ktNotNegative, "index of reference monitor");
     ktPublishInRange(*this, "magnitudetype", magnitudetype, {kIntensity, kPhase}, "0=intensity,1=dB,2=phase");
     PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
-    PublishVar("fftsize1D", fftsize1D, "size of FFT for 1D spectra");
-    PublishVar("fftsize2D", fftsize2D, "size of FFT for 2D spectra");
+    ktPublishInRange(*this, "fftsize1D", fftsize1D, ktNotNegative, "size of FFT for 1D spectra");
+    ktPublishInRange(*this, "fftsize2D", fftsize2D, ktNotNegative, "size of FFT for 2D spectra");
     ktPublishInRange(*this, "spectrumtype", spectrumtype, {0, 5},
                      "0=Optical,1=group delay,2=dispersion,3=RIN-elec power,4=RIN-AM,5=RIN-FM");
     PublishVar("filterwidth", filterwidth, "width of spectrum filter in data points");

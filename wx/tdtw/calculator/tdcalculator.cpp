@@ -287,10 +287,10 @@ void TDCalculator::OnPublish() {
     PublishVar("lambdacentre", settings.lambdacentre, "[um] ");
     PublishVar("nxtransparency", settings.nxtransparency, "[-] ");
     PublishVar("randseed", settings.randseed, "[-] ");
-    PublishVar("enoptonoise", settings.enoptonoise, "[-] 0=OFF 1=ON");
-    PublishVar("enelecnoise", settings.enelecnoise, "[-] 0=OFF 1=ON");
-    PublishVar("ennenoise", settings.ennenoise, "[-] 0=OFF 1=ON");
-    PublishVar("attemptMergeActLayers", settings.attemptMergeActLayers, "[-] 0=OFF 1=ON");
+    ktPublishInRange(*this, "enoptonoise", settings.enoptonoise, ktSwitch, "[-] 0=OFF 1=ON");
+    ktPublishInRange(*this, "enelecnoise", settings.enelecnoise, ktSwitch, "[-] 0=OFF 1=ON");
+    ktPublishInRange(*this, "ennenoise", settings.ennenoise, ktSwitch, "[-] 0=OFF 1=ON");
+    ktPublishInRange(*this, "attemptMergeActLayers", settings.attemptMergeActLayers, ktSwitch, "[-] 0=OFF 1=ON");
     PublishVar("inistatefile", settings.inistatefile, "[-] ");
     ktPublishInRange(*this, "inistatetype", settings.inistatetype, {0, 1}, "[] 0=NxTransparency 1=iniStateFile");
     ktPublishInRange(*this, "carrieraccelfactor", settings.carrieraccelfactor, {0, 4},

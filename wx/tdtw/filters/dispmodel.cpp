@@ -130,7 +130,7 @@ DispModel::~DispModel() = default;
 
 void DispModel::OnPublish() {
     Updatable::OnPublish();
-    PublishVar("firlength", firlength, "number of coeffs in FIR filter");
+    ktPublishInRange(*this, "firlength", firlength, {1}, "number of coeffs in FIR filter");
     PublishVar("tailwidth", tailwidth, "width of tail of FIR filter");
     ktPublishInRange(*this, "tailtype", tailtype, {kTailPeriodic, kTailBoth}, "tail type of FIR filter");
 }

@@ -1,6 +1,7 @@
 #include "wx/tdtw/gratings/gratingset.h"
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "wx/tdtw/models/couplingparms.h"
 #include "wx/tdtw/models/modelblocks.h"
@@ -33,11 +34,11 @@ ktNamedVariable* AddZVariable(ktNameSpace& nameSpace) {
 GratingSet::GratingSet() : z_(AddZVariable(scope_)) {}
 
 void GratingSet::OnPublish() {
-    PublishVar("gorder", gOrder, "grating order");
+    ktPublishInRange(*this, "gorder", gOrder, {1}, "grating order");
     PublishVar("gperiod", gPeriod, "[um] grating period");
     PublishVar("chirpFunc", chirpFunc, "- chirp function");
     PublishVar("apodFunc", apodFunc, "- apodisation function");
-    PublishVar("allsameperiod", allSamePeriod, "");
+    ktPublishInRange(*this, "allsameperiod", allSamePeriod, ktSwitch, "");
     if (IsAskedFor("profiles"))
         for (int i = 1; i <= profiles.size(); ++i) GetProfile(i)->onChange = onChange;
     PublishList("profiles", profiles, "Grating Profile");

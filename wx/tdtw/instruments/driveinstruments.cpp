@@ -100,7 +100,7 @@ KTString ContactInstrument::WriteSettings() const {
 void ContactInstrument::ReadSettings(const char* text, int) {
     what = kVoltage;
     zFrac = 0;
-    TakeValues(text, what, zFrac);
+    TakeValues(GetNameSpace(), text, what, zFrac);
 }
 
 bool ContactInstrument::Start(const CLDevice& device, const TDRunData&) {

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
@@ -104,7 +105,10 @@ std::span<const float> Instrument::Row(int row) const {
 }
 
 KTString Instrument::GetCarriedName() const {
-    const Instruction line = SplitInstruction(GetKind().keyword + (" " + WriteSettings()));
+    // What it carries holds for the present values of its formulas.
+    const std::unique_ptr<Instrument> values = GetKind().create();
+    values->CopyFrom(*this);
+    const Instruction line = SplitInstruction(GetKind().keyword + (" " + values->WriteSettings()));
     return line.keyword + " " + line.arguments;
 }
 
@@ -112,7 +116,7 @@ void Instrument::OnPublish() {
     RunMember::OnPublish();
     PublishSettings();
     PublishVar("valuename", valueName, sizeof valueName, "");
-    PublishVar("preplot", preplot, "1=plot in monitor");
+    ktPublishInRange(*this, "preplot", preplot, ktSwitch, "1=plot in monitor");
     PublishVar("prepareok", prepared_, "1=instrument is OK", kReadOnly);
     PublishVar("nval", nval_, "number of values at each measurement point", kReadOnly);
     PublishVar("npoint", npoint_, "number of measurement points available", kReadOnly);

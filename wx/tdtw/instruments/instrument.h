@@ -11,8 +11,8 @@ class CLDevice;
 class TDRunData;
 struct InstrumentKind;
 
-/// Records a quantity of a run at every output step. Saved lines, and copies without an owner, hold the present
-/// values of the settings, not their expressions.
+/// Records a quantity of a run at every output step. Copies without an owner hold the present values of the settings,
+/// not their expressions.
 class Instrument : public RunMember {
     KT_DECLARE_CLASS(Instrument)
 
@@ -34,7 +34,7 @@ public:
     bool EqualsTo(const KTObject& other) const override;
     /// Without a line end.
     KTString WriteLine() const;
-    /// With `versioned`, junction instruments expect their version behind the name.
+    /// With `versioned`, junction instruments expect their version behind the name. Formulas need an owner.
     void ReadLine(const char* line, bool versioned = false);
 
     /// Makes room for the columns 0 to `points`. With a setting out of range it warns and records nothing in this run.

@@ -13,6 +13,8 @@ namespace {
 using enum InstrumentKind::Home;
 
 constexpr TBlockSig kBlock{"instrument_list", 1, 2};
+/// Only where there are formulas, which older programs would drop.
+constexpr TBlockSig kBlockWithFormulas{"instrument_list", 1, 3};
 
 bool HoldsOnly(InstrumentKind::Home home, const InstrumentList& list) {
     return std::ranges::all_of(list, [home](const auto& each) { return each->GetKind().home == home; });
@@ -101,21 +103,20 @@ bool InstrumentList::SuitsSection() const {
 }
 
 void InstrumentList::WriteBlock(TextBlock& block) const {
-    block.StartWrite(kBlock);
+    block.StartWrite(std::ranges::all_of(instruments_, &Instrument::IsExpressionFree) ? kBlock : kBlockWithFormulas);
     for (const auto& instrument : instruments_) block.Append(instrument->WriteLine() + "\n");
     block.EndWrite();
 }
 
 bool InstrumentList::ReadBlock(TextBlock& block) {
-    if (!block.CheckStartReadUpTo(kBlock)) return false;
+    if (!block.CheckStartReadUpTo(kBlockWithFormulas)) return false;
     DeleteAll();
     const bool versioned = block.VersionAtLeast(1, 2);
     while (!block.EOB()) {
         const char* line = block.gets();
         std::unique_ptr<Instrument> instrument = CreateInstrumentByName(line);
         if (!instrument) return false;
-        instrument->ReadLine(line, versioned);
-        InsertInstrument(std::move(instrument));
+        InsertInstrument(std::move(instrument)).ReadLine(line, versioned);
     }
     block.EndRead();
     return true;

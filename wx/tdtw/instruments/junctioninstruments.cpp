@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "common/commands/ktcommand.h"
 #include "common/text/numbertext.h"
@@ -49,15 +50,30 @@ constexpr JunctionQuantity kVoltage{'V', " [V]", 1, kMean, [](const ZElt& zCell,
                                                                    zCell.dscr.cells[cell]);
                                     }};
 
-/// A range is written as one number when its ends are equal.
-KTString RangeText(const char* format, double first, double last) {
+/// A range is written as one number, or formula, when its ends are equal.
+template <class T>
+KTString RangeText(const char* format, const ktParameter<T>& first, const ktParameter<T>& last) {
     return "[" + (first == last ? NumbersText(format, {first}) : NumbersText(format, {first, last})) + "]";
 }
 
+/// Takes the text between the next pair of brackets from the front of the line. Those in a formula are none.
+std::optional<KTString> TakeBrackets(KTString& line) {
+    const std::string_view rest = WithoutLeadingSpace(line);
+    bool quoted = false;
+    for (std::size_t i = 0; rest.starts_with('[') && i < rest.size(); ++i) {
+        if (rest[i] == '"') quoted = !quoted;
+        if (quoted || rest[i] != ']') continue;
+        const KTString inside = rest.substr(1, i - 1);
+        line = KTString(rest.substr(i + 1));
+        return inside;
+    }
+    return std::nullopt;
+}
+
 template <class T>
-void ReadRange(const char* text, T none, ktParameter<T>& first, ktParameter<T>& last) {
+void ReadRange(ktNameSpace* nameSpace, const KTString& text, T none, ktParameter<T>& first, ktParameter<T>& last) {
     first = none;
-    if (TakeValues(text, first, last) < 2) last = first;
+    if (TakeValues(nameSpace, text, first, last) < 2) last = first;
 }
 
 /// How much of a cell of the layer lies within the range; for a point, all of the cell that holds it.
@@ -69,8 +85,8 @@ double WidthWithin(const ALDscr& layer, int cell, double x1, double x2) {
 
 constexpr RunSetting kSettings[] = {
     {"zfrac", At<&JuncInstrument::zFrac>, "[-] z-position"},
-    {"layer1", At<&JuncInstrument::layer1>, "[-] layerRange start"},
-    {"layer2", At<&JuncInstrument::layer2>, "[-] layerRange end"},
+    {"layer1", At<&JuncInstrument::layer1>, "[-] layerRange start", kWritable, {1}},
+    {"layer2", At<&JuncInstrument::layer2>, "[-] layerRange end", kWritable, {1}},
     {"x1", At<&JuncInstrument::x1>, "[um] xRange start"},
     {"x2", At<&JuncInstrument::x2>, "[um] xRange end"},
 };
@@ -98,12 +114,14 @@ KTString JuncInstrument::WriteSettings() const {
 }
 
 void JuncInstrument::ReadSettings(const char* text, int) {
-    double z = 0;
-    char layers[64], places[64];
-    if (ktScan(text, "%lf [%63[^]]] [%63[^]]]", &z, layers, places) != 3) return;
+    KTString rest = text;
+    ktParameter<double> z;
+    if (!ktRecordField::Take(z, rest, GetNameSpace())) return;
+    const std::optional<KTString> layers = TakeBrackets(rest), places = TakeBrackets(rest);
+    if (!layers || !places) return;
     zFrac = z;
-    ReadRange(layers, 1, layer1, layer2);
-    ReadRange(places, 0.0, x1, x2);
+    ReadRange(GetNameSpace(), *layers, 1, layer1, layer2);
+    ReadRange(GetNameSpace(), *places, 0.0, x1, x2);
 }
 
 /// Lines of other versions mean something else.

@@ -25,6 +25,7 @@ constexpr ktLimits kResponseTimes{1e-10, ktLimits::kNone, true};  // ns
 /// Below this power [W] a field has no phase to speak of.
 constexpr double kDark = 1e-60;
 constexpr int kLeastFFT = 16, kMostFFT = 100000, kMostSkipped = 100000;
+constexpr ktLimits kSkipSteps{1, kMostSkipped};
 /// So many steps at the start of a run enter no side-mode ratio.
 constexpr int kStartingSteps = 10;
 
@@ -33,28 +34,35 @@ constexpr RunSetting kOfFacetPower[] = {
     {"responsetime", At<&FacetPInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
     {"dlambda", At<&FacetPInstrument::dlambda>, "[nm]"},
     {"modeindex", At<&FacetPInstrument::modePosition>, ""},
-    {"modeIdx", At<&FacetPInstrument::modeIdx>, ""},
+    {"modeIdx", At<&FacetPInstrument::modeIdx>, "", kWritable, {1}},
     {"modepol", At<&FacetPInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfFacetWavelength[] = {
     {"dirn", At<&FacetLInstrument::dirn>, "1==output 2=input", kWritable, {1, 2}},
     {"responsetime", At<&FacetLInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
-    {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode"},
+    {"modeindex", At<&FacetLInstrument::modeIdx>, "index of the mode", kWritable, {1}},
     {"modepol", At<&FacetLInstrument::modepol>, "0==TE-like 1==TM-like", kWritable, {0, 1}},
 };
 constexpr RunSetting kOfQuantumEfficiency[] = {
     {"responsetime", At<&QuantumEfficInstrument::responseTime>, "[ns]", kWritable, kResponseTimes},
 };
 constexpr RunSetting kOfSMSR[] = {
-    {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT"},
-    {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]"},
-    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps"},
+    {"fftsize", At<&SMSRInstrument::fftSize>, "length of DFT", kWritable, {kLeastFFT, kMostFFT}},
+    {"filterWidth", At<&SMSRInstrument::filterWidth>, "filter width [cells]", kWritable, {1}},
+    {"skipstep", At<&SMSRInstrument::skipStep>, "eval smsr only every skipStep graphSteps", kWritable, kSkipSteps},
     {"modepol", At<&SMSRInstrument::modepol>, "mode polarisation: 0==TE-like 1==TM-like", kWritable, {0, 1}},
-    {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode"},
+    {"modeindex", At<&SMSRInstrument::modeIdx>, "index of mode", kWritable, {1}},
 };
 
 FieldDirection DirectionOf(int dirn) {
     return dirn < kEnteringField ? kLeavingField : kEnteringField;
+}
+
+/// Replaces a lower number of an old file, and answers whether it did. A formula stays.
+bool RaiseTo(int least, ktParameter<int>& setting) {
+    const bool isLower = setting.IsValue() && setting < least;
+    if (isLower) setting = least;
+    return isLower;
 }
 
 const char* DirectionText(int dirn) {
@@ -77,9 +85,9 @@ bool PortInstrument::FindRetention(double responseTime, const TDRunData& run, co
 
 // ModeInstrument
 
-void ModeInstrument::SetModeAsRead(int polarisation, int index) {
-    modepol = index < 1 ? 0 : polarisation;
-    modeIdx = std::max(index, 1);
+void ModeInstrument::SetModeAsRead(int polarisation, const ktParameter<int>& index) {
+    modeIdx = index;
+    modepol = RaiseTo(1, modeIdx) ? 0 : polarisation;
 }
 
 KTString ModeInstrument::ModeText() const {
@@ -106,15 +114,16 @@ KTString FacetPInstrument::DefaultValueName(const char* owner) const {
 
 KTString FacetPInstrument::WriteSettings() const {
     return ktFormat(
-        "%d %s %s %d %d // type valueName prePlot dirn(1=out 2=in) responseTime[ns] dlambda[nm] modepol mmId", dirn,
+        "%d %s %s %d %s // type valueName prePlot dirn(1=out 2=in) responseTime[ns] dlambda[nm] modepol mmId", dirn,
         NumbersText("%.3g", {responseTime}).Chars(), NumbersText("%.6g", {dlambda}).Chars(), modepol,
-        modeIdx.GetValue());
+        NumbersText("%.0f", {modeIdx}).Chars());
 }
 
 void FacetPInstrument::ReadSettings(const char* text, int) {
     responseTime = dlambda = 0;
-    int polarisation = 0, index = 0;
-    TakeValues(text, dirn, responseTime, dlambda, polarisation, index);
+    int polarisation = 0;
+    ktParameter<int> index;
+    TakeValues(GetNameSpace(), text, dirn, responseTime, dlambda, polarisation, index);
     dirn = DirectionOf(dirn);
     SetModeAsRead(polarisation, index);
 }
@@ -159,14 +168,15 @@ KTString FacetLInstrument::DefaultValueName(const char* owner) const {
 }
 
 KTString FacetLInstrument::WriteSettings() const {
-    return ktFormat("%d %s %d %d// type valueName prePlot dirn(1=out 2=in) responseTime[ns] modePol modeId", dirn,
-                    NumbersText("%.3g", {responseTime}).Chars(), modepol, modeIdx.GetValue());
+    return ktFormat("%d %s %d %s// type valueName prePlot dirn(1=out 2=in) responseTime[ns] modePol modeId", dirn,
+                    NumbersText("%.3g", {responseTime}).Chars(), modepol, NumbersText("%.0f", {modeIdx}).Chars());
 }
 
 void FacetLInstrument::ReadSettings(const char* text, int) {
     responseTime = 0;
-    int polarisation = 0, index = 0;
-    TakeValues(text, dirn, responseTime, polarisation, index);
+    int polarisation = 0;
+    ktParameter<int> index;
+    TakeValues(GetNameSpace(), text, dirn, responseTime, polarisation, index);
     dirn = DirectionOf(dirn);
     SetModeAsRead(polarisation, index);
 }
@@ -212,7 +222,7 @@ KTString QuantumEfficInstrument::WriteSettings() const {
 
 void QuantumEfficInstrument::ReadSettings(const char* text, int) {
     responseTime = 0;
-    TakeValues(text, responseTime);
+    TakeValues(GetNameSpace(), text, responseTime);
 }
 
 bool QuantumEfficInstrument::Start(const CLDevice& device, const TDRunData& run) {
@@ -260,17 +270,18 @@ KTString SMSRInstrument::DefaultValueName(const char* owner) const {
 }
 
 KTString SMSRInstrument::WriteSettings() const {
-    return ktFormat("%d %d %d %d %d // type valueName prePlot fftSize skipStep modePol modeIdx filterWidth",
-                    fftSize.GetValue(), skipStep.GetValue(), modepol, modeIdx.GetValue(), filterWidth.GetValue());
+    return NumbersText("%.0f", {fftSize, skipStep, modepol, modeIdx, filterWidth}) +
+           " // type valueName prePlot fftSize skipStep modePol modeIdx filterWidth";
 }
 
 void SMSRInstrument::ReadSettings(const char* text, int) {
     CopySettings(SMSRInstrument());
-    int polarisation = 0, index = 0;
-    TakeValues(text, fftSize, skipStep, polarisation, index, filterWidth);
-    fftSize = std::max(fftSize.GetValue(), kLeastFFT);
-    filterWidth = std::max(filterWidth.GetValue(), 1);
-    skipStep = std::max(skipStep.GetValue(), 1);
+    int polarisation = 0;
+    ktParameter<int> index;
+    TakeValues(GetNameSpace(), text, fftSize, skipStep, polarisation, index, filterWidth);
+    RaiseTo(kLeastFFT, fftSize);
+    RaiseTo(1, filterWidth);
+    RaiseTo(1, skipStep);
     SetModeAsRead(polarisation, index);
 }
 

@@ -28,7 +28,7 @@ public:
 
 protected:
     /// Old lines name no mode: then it is the first TE-like one.
-    void SetModeAsRead(int polarisation, int index);
+    void SetModeAsRead(int polarisation, const ktParameter<int>& index);
     /// Such as "TE-1".
     KTString ModeText() const;
     /// For Start. From then on GetField gives the present amplitude of the mode, in the root of W.

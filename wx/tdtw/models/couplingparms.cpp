@@ -1,6 +1,7 @@
 #include "wx/tdtw/models/couplingparms.h"
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/models/modelblocks.h"
@@ -46,8 +47,8 @@ ktParameter<double> ChirpOfOldRecord(ktNameSpace* nameSpace, double deltaPeriod,
 void CouplingParms::OnPublish() {
     KTObject::OnPublish();
     publishedNumModes_ = GetNumModes();
-    PublishVar("gorder", gOrder, "");
-    PublishVar("nmodes", publishedNumModes_, "");
+    ktPublishInRange(*this, "gorder", gOrder, {1}, "");
+    ktPublishInRange(*this, "nmodes", publishedNumModes_, {1, kMaxModes}, "");
     PublishVar("gphase", gPhase, "[deg]");
     PublishVar("gperiod", gPeriod, "[um]");
     PublishVar("chirpFunc", chirpFunc, "[-]");
@@ -55,16 +56,14 @@ void CouplingParms::OnPublish() {
     PublishVar("realkappa", Kappas().realKappa, "(Kr) [1/um]");
     PublishVar("gainkappa", Kappas().gainKappa, "(Kg) [-]");
     PublishVar("losskappa", Kappas().lossKappa, "(Kl) [1/um]; above half of the section's loss the grating amplifies");
-    PublishVar("algainkappa", alGainKappa, "[-]");
+    ktPublishInRange(*this, "algainkappa", alGainKappa, ktNotNegative, "[-]");
     PublishVar("gainvolfrac", gainVolFrac, "[-]");
     PublishVar("userDefined", userDefined, "");
 }
 
 void CouplingParms::SetParam(KTCommandElt& element, const char* value, const char* path) {
     Announcing::SetParam(element, value, path);
-    if (element.getScalarPtr() != &publishedNumModes_) return;
-    if (publishedNumModes_ > kMaxModes) return error.set("nmodes must not exceed %d\n", kMaxModes);
-    modes_.resize(std::max(publishedNumModes_, 1));
+    if (element.getScalarPtr() == &publishedNumModes_) modes_.resize(publishedNumModes_);
 }
 
 void CouplingParms::CopyFrom(ktNameSpace* newNameSpace, const CouplingParms& other) {

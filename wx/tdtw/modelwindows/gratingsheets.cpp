@@ -1,5 +1,6 @@
 #include "wx/tdtw/modelwindows/gratingsheets.h"
 
+#include "ui/sheets/limitedrow.h"
 #include "ui/sheets/listeditordialog.h"
 #include "ui/sheets/propertysheet.h"
 #include "wx/tdtw/gratings/gratingset.h"
@@ -55,7 +56,8 @@ private:
 
 bool EditGratingSet(wxWindow& frame, GratingSet& set) {
     ktPropertyEditor sheet(&frame, "Grating Set", SheetPosition(frame));
-    sheet.AddProp("gOrder", "order of the Bragg reflection", set.gOrder, "");
+    sheet.AddProp(std::make_unique<ktLimitedRow<KTPropInt>>(ktLimits{1}, "gOrder", "order of the Bragg reflection", "",
+                                                            false, &set.gOrder));
     sheet.AddProp("gPeriod", "period of all profiles", set.gPeriod, "µm", kFormat);
     sheet.AddProp(
         "chirpFunc",

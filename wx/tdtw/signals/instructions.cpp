@@ -56,11 +56,15 @@ void ReportBadInstruction(const char* message, const char* line) {
     error.code = kErrorSyntax;
 }
 
-KTString NumbersText(const char* format, std::initializer_list<double> numbers) {
+KTString InstructionNumber::Text(const char* format) const {
+    return formula_.Empty() ? LosslessText(number_, format) : formula_;
+}
+
+KTString NumbersText(const char* format, std::initializer_list<InstructionNumber> numbers) {
     KTString text;
-    for (double number : numbers) {
+    for (const InstructionNumber& number : numbers) {
         if (!text.Empty()) text += ' ';
-        text += LosslessText(number, format);
+        text += number.Text(format);
     }
     return text;
 }

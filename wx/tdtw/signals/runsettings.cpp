@@ -14,6 +14,12 @@ RunSetting::Address Find(const RunSetting& setting, const KTObject& object) {
 
 }  // namespace
 
+bool RunConfigured::IsExpressionFree() const {
+    return std::ranges::all_of(GetSettings(), [&](const RunSetting& each) {
+        return std::visit([](const auto* value) { return ktRecordField::IsConstant(*value); }, Find(each, *this));
+    });
+}
+
 void RunConfigured::PublishSettings() {
     for (const RunSetting& each : GetSettings()) {
         const auto publish = [&](auto* value) {

@@ -39,6 +39,8 @@ RunSetting::Address At(KTObject& object) {
 class RunConfigured : public KTObject {
 public:
     RunConfigured() = default;
+    /// False when a setting is a formula.
+    bool IsExpressionFree() const;
 
 protected:
     /// Of its class, the bases' included.

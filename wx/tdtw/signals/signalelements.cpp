@@ -17,6 +17,9 @@ KT_IMPLEMENT_CLASS(TDimpulse, TDsignalElt)
 
 namespace {
 
+/// Marks a ramp's start level that is a formula, and waits to be used.
+constexpr char kUnusedStart[] = "unused";
+
 constexpr double kMostBits = 1e9;
 /// So that 1.2 / 0.1 counts as 12.
 constexpr double kBitCountSlack = 1e-9;
@@ -121,17 +124,22 @@ std::span<const RunSetting> TDramp::GetSettings() const {
 
 KTString TDramp::WriteLine() const {
     if (usef1 == 1) return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " // Tw F1 F2";
+    if (!f1.IsValue()) return "ramp " + NumbersText("%.5g", {tw, f1, f2}) + " " + kUnusedStart + " // Tw F1 F2";
     return "ramp " + NumbersText("%.5g", {tw, f2}) + " // Tw F2";
 }
 
 bool TDramp::ReadArguments(const char* arguments) {
-    double width = 0, first = 0, second = 0;
-    const int count = TakeValues(arguments, width, first, second);
+    ktParameter<double> width, first, second;
+    KTString mark;
+    const int count = TakeValues(GetNameSpace(), arguments, width, first, second, mark);
     if (count < 2) return true;  // stays a ramp of no width, which no run accepts
-    usef1 = count == 3;
+    usef1 = count >= 3 && mark != kUnusedStart;
     tw = width;
-    f1 = first;
-    f2 = usef1 ? second : first;
+    f2 = count >= 3 ? second : first;
+    if (count >= 3)
+        f1 = first;
+    else
+        f1 = first.GetValue();
     return true;
 }
 
@@ -151,7 +159,7 @@ KTString TDsine::WriteLine() const {
 }
 
 bool TDsine::ReadArguments(const char* arguments) {
-    return TakeValues(arguments, tw, tp, fbias, fampl, tp2, phase) >= 4;
+    return TakeValues(GetNameSpace(), arguments, tw, tp, fbias, fampl, tp2, phase) >= 4;
 }
 
 std::optional<SignalPiece> TDsine::MakePiece(RunRandom&) const {
@@ -169,12 +177,12 @@ std::span<const RunSetting> TDnrz::GetSettings() const {
 }
 
 KTString TDnrz::WriteLine() const {
-    return ktFormat("%s %s %d // Tw Tp Tr F1 F2 seed", GetType() == SignalEltType::rz ? "rz" : "nrz",
-                    NumbersText("%.6g", {tw, tp, tr, f1, f2}).Chars(), seed.GetValue());
+    return ktFormat("%s %s %s // Tw Tp Tr F1 F2 seed", GetType() == SignalEltType::rz ? "rz" : "nrz",
+                    NumbersText("%.6g", {tw, tp, tr, f1, f2}).Chars(), NumbersText("%.0f", {seed}).Chars());
 }
 
 bool TDnrz::ReadArguments(const char* arguments) {
-    return TakeValues(arguments, tw, tp, tr, f1, f2, seed) >= 5;
+    return TakeValues(GetNameSpace(), arguments, tw, tp, tr, f1, f2, seed) >= 5;
 }
 
 std::optional<SignalPiece> TDnrz::MakePiece(RunRandom& runRandom) const {
@@ -202,7 +210,7 @@ KTString TDimpulse::WriteLine() const {
 }
 
 bool TDimpulse::ReadArguments(const char* arguments) {
-    return TakeValues(arguments, tw, ti, bias, ampl) == 4;
+    return TakeValues(GetNameSpace(), arguments, tw, ti, bias, ampl) == 4;
 }
 
 std::optional<SignalPiece> TDimpulse::MakePiece(RunRandom&) const {

@@ -1,7 +1,7 @@
 #pragma once
 
 // The elements of a drive signal. Times are in ns; levels in the unit of what is driven (mA, V, mW or nm).
-// Clones and saved lines hold the present values of the parameters, not their expressions.
+// Clones hold the present values of the parameters, not their expressions.
 
 #include <memory>
 #include <optional>
@@ -35,7 +35,8 @@ public:
     std::optional<SignalPiece> prepare(RunRandom& runRandom) const;
     /// Its instruction in the signal's block.
     virtual KTString WriteLine() const = 0;
-    /// Takes what follows the keyword; false when too few numbers stand there.
+    /// Takes what follows the keyword; false when too few numbers stand there. Expressions need its signal's name
+    /// space.
     virtual bool ReadArguments(const char* arguments) = 0;
 
     ktParameter<double> tw;  ///< how long the element lasts

@@ -16,6 +16,8 @@ KT_IMPLEMENT_CLASS(TDsignal, KTObject)
 namespace {
 
 constexpr TBlockSig kBlock{"tdsignal", 1, 0};
+/// Only where there are formulas, which older programs would drop or misread.
+constexpr TBlockSig kBlockWithFormulas{"tdsignal", 1, 1};
 constexpr const char* kSourceTypeNames[] = {"VSOURCE", "ISOURCE", "PSOURCE", "LSOURCE"};
 
 struct ElementKind {
@@ -165,7 +167,8 @@ double TDsignal::ValueWithoutPreparation(double t) {
 // The record
 
 void TDsignal::Write(TextBlock& block) const {
-    block.StartWrite(kBlock);
+    const bool isPlain = trise.IsValue() && std::ranges::all_of(elements_, &TDsignalElt::IsExpressionFree);
+    block.StartWrite(isPlain ? kBlock : kBlockWithFormulas);
     block.Append(
         ktFormat("%s %s // srcType Trise[ns]\n", NameOfSourceType(srctype), NumbersText("%.5g", {trise}).Chars()));
     for (const auto& element : elements_) block.Append(element->WriteLine() + "\n");
@@ -174,11 +177,12 @@ void TDsignal::Write(TextBlock& block) const {
 
 bool TDsignal::Read(TextBlock& block) {
     ClearElements();
-    block.StartRead(kBlock);
-    if (!block.IsType(kBlock) || !block.IsVersion(kBlock) || block.EOB()) return false;
+    const TBlockSig& expected = block.IsVersion(kBlock) ? kBlock : kBlockWithFormulas;
+    block.StartRead(expected);
+    if (!block.IsType(expected) || !block.IsVersion(expected) || block.EOB()) return false;
 
     KTString type;
-    if (TakeValues(block.gets(), type, trise) < 2) return false;
+    if (TakeValues(GetNameSpace(), block.gets(), type, trise) < 2) return false;
     const auto known =
         std::ranges::find_if(kSourceTypeNames, [&](auto name) { return EqualsIgnoringCase(name, type); });
     bool clean = known != std::end(kSourceTypeNames);
@@ -210,9 +214,7 @@ bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
             clean = false;
             continue;
         }
-        std::unique_ptr<TDsignalElt> element = TDsignalElt::Create(kind->type);
-        if (!element->ReadArguments(line.arguments)) return false;
-        InsertElement(std::move(element));
+        if (!InsertElement(TDsignalElt::Create(kind->type)).ReadArguments(line.arguments)) return false;
     }
     return true;
 }

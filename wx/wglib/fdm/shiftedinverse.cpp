@@ -9,6 +9,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/process/ktprocess.h"
+#include "ktnr/matrices/ktml.h"
 
 namespace {
 
@@ -35,6 +36,7 @@ void ShiftedInverse::FreeFactors::operator()(void* factors) const {
 
 ShiftedInverse::ShiftedInverse(const SparseMatrix& matrix, double shift)
     : shift_(shift), control_(UMFPACK_CONTROL), work_(matrix.Order()), indexWork_(matrix.Order()) {
+    if (!ktml_hasWorkspace()) return;
     const FPFlagsKeeper faultsOfLibrary;
     umfpack_dl_defaults(control_.data());
     control_[UMFPACK_IRSTEP] = 0;  // refinement doubles the time, and the iteration has no use for it

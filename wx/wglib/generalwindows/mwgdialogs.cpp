@@ -85,7 +85,7 @@ MWGEditDlg::MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& 
     wgShowMaterialFile(*this, materialFile);
     DConnect(guide_.width, "IDC_WIDTH");
     DConnect(guide_.height, "IDC_HEIGHT");
-    DConnect(temperature_, "IDC_TSUB");
+    DConnectOptional(temperature_, "IDC_TSUB");
     DConnect(newType_, "IDC_NEWTYPE2");
     DConnect(newXAlign_, "IDC_NEWXALIGN", GetAlignmentTexts());
     DConnect(newYAlign_, "IDC_NEWYALIGN", GetAlignmentTexts());
@@ -222,7 +222,7 @@ bool EditHoleOverride(wxWindow* parent, const wxPoint& screenPosition, MWGHoleOv
                                                                    {change.holeoffsety, "IDC_HOLEOFFSETY"}};
     for (const auto& [value, control] : fields) {
         if (value.IsValue() && value == 0) value.SetExpression(nameSpace, "");
-        dialog.DConnect(value, control);
+        dialog.DConnectOptional(value, control);
     }
     ktPlaceDialog(dialog, screenPosition);
     const bool confirmed = dialog.DoExecute() == kDialogOk;

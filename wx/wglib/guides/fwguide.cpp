@@ -205,7 +205,7 @@ void FWGuide::OnPublish() {
     ktPublishInRange(*this, "subtype", subtype, {0, 2}, "0=step-ne, 1=gauss-P, 2=spline-ne");
     PublishVar("gaus_sigma", gaus_sigma, "width of the gaussian profile");
     PublishVar("gaus_neff", gaus_neff, "effective index of the gaussian profile");
-    PublishVar("spline_nseg", spline_nseg, "rings of the spline profile");
+    ktPublishInRange(*this, "spline_nseg", spline_nseg, {1}, "rings of the spline profile");
     PublishVar("rixbase", rixbase, "base RIX of imported RIX profile");
     PublishVar("aspect", aspect, "aspect parameter of the window");
 }

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "wx/wglib/guides/rwguide.h"
 #include "wx/wglib/guides/wgclipboard.h"
 
@@ -146,8 +147,8 @@ void RWGuide::OnPublish() {
 
 void RWGsliceData::OnPublish() {
     KTObject::OnPublish();
-    PublishVar("width", width, "[um] width");
-    PublishVar("etch", etch, "[um] etch depth");
+    ktPublishInRange(*this, "width", width, ktNotNegative, "[um] width");
+    ktPublishInRange(*this, "etch", etch, ktNotNegative, "[um] etch depth");
     if (!slab) return;
     slab->SetNameSpace(GetNameSpace());
     PublishVar("", *slab, "");

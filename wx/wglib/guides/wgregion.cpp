@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/materials/materbase.h"
 #include "common/numbers/constants.h"
 #include "common/text/utf8.h"
@@ -138,12 +139,16 @@ void wgRegion::OnPublish() {
     PublishVar("alpha11", alpha.xx, "[1/um] loss, xx", kReadOnly);
     PublishVar("alpha22", alpha.yy, "[1/um] loss, yy", kReadOnly);
     PublishVar("alpha33", alpha.zz, "[1/um] loss, zz", kReadOnly);
-    PublishVar("cfseg", cfseg, "counts as active in the confinement factor");
-    PublishVar("cornerp", cornerp, "corner point of a spline fibre");
+    ktPublishInRange(*this, "cfseg", cfseg, ktSwitch, "counts as active in the confinement factor");
+    ktPublishInRange(*this, "cornerp", cornerp, ktSwitch, "corner point of a spline fibre");
     PublishVar("flags", flags, kFlagsSize, "free text; name:n names a grating profile");
-    PublishVar("T", T, "[deg] temperature (-1000=default)");
+    wgPublishTemperature(*this, "T", T);
     PublishVar("ex", ex, "field component x");
     PublishVar("ey", ey, "field component y");
+}
+
+void wgPublishTemperature(KTObject& object, const char* name, ktParameter<double>& temperature) {
+    ktPublishInRange(object, name, temperature, {.blank = kTemperatureNotSet}, "[deg] temperature (-1000=default)");
 }
 
 // Layers
@@ -168,5 +173,5 @@ bool wgLayer::ReadItems(ktNameSpace* ns, KTString& line) {
 
 void wgLayer::OnPublish() {
     wgRegion::OnPublish();
-    PublishVar("size", size, "[um] thickness");
+    ktPublishInRange(*this, "size", size, ktNotNegative, "[um] thickness");
 }

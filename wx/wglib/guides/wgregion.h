@@ -11,6 +11,8 @@ class Materbase;
 
 /// Stands for "take the temperature of what lies around it, or else the material's own".
 inline constexpr double kTemperatureNotSet = -1000;
+/// For OnPublish; a blank temperature is not set either.
+void wgPublishTemperature(KTObject& object, const char* name, ktParameter<double>& temperature);
 
 /// What a checksum of a guide covers. All but the first hold for the wavelength set last.
 enum wgCheckSumKind : int {

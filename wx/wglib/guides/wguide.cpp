@@ -200,7 +200,7 @@ void WGuide::OnDeclareChildren() {
 
 void WGuide::OnPublish() {
     PublishVar("evlist", *evlist, "mode list");
-    PublishVar("temp", temp, "[deg] temperature (-1000=default)");
+    wgPublishTemperature(*this, "temp", temp);
 }
 
 // The four walls

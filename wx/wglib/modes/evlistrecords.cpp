@@ -101,6 +101,8 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
     source.EndRead();
 
     rvp.speed = std::max(rvp.speed, 0);
+    if (rvp.evstart.bound.IsUndefined()) rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
+    if (rvp.evend.bound.IsUndefined()) rvp.evend = wgWindowEnd(-wgWindowEnd::kOpen);
     if (rvp.evstart.bound.IsValue() && rvp.evend.GetEigenvalue(svp.lambda) > rvp.evstart.GetEigenvalue(svp.lambda))
         rvp.evstart = wgWindowEnd(wgWindowEnd::kOpen);
 
@@ -136,8 +138,8 @@ void wgEVlist::StoreState() {
 }
 
 void wgEVlist::OnSaveState(FILE* file) {
-    constexpr char kUnusedByte = 0;
-    wgState::Put(file, kUnusedByte, entries.size());
+    // The first byte was always 0 before, and is skipped by older programs.
+    wgState::Put(file, static_cast<char>(isOutdated_), entries.size());
     for (wgActiveEVtype& entry : entries) {
         wgState::Put(file, entry.state);
         entry.mode.OnSaveState(file);
@@ -156,8 +158,8 @@ bool wgEVlist::OnLoadState(FILE* file, int version) {
 }
 
 bool wgEVlist::ReadState(FILE* file, int version) {
-    char byte = 0;
-    const std::optional<int> count = wgState::Get(file, byte) ? wgState::GetCount(file, sizeof(int)) : std::nullopt;
+    char outdated = 0, openAbove = 0;
+    const std::optional<int> count = wgState::Get(file, outdated) ? wgState::GetCount(file, sizeof(int)) : std::nullopt;
     if (!count) return false;
     for (int n = 1; n <= *count; ++n) {
         entries.append(wgActiveEVtype());
@@ -174,15 +176,15 @@ bool wgEVlist::ReadState(FILE* file, int version) {
 
     // No mode of such a version can be read, so the list is empty and has no run.
     if (version < kWithRun) return true;
-    if (!wgState::Get(file, run.inputs, byte, run.first, run.last)) return false;
-    run.openAbove = byte != 0;
+    if (!wgState::Get(file, run.inputs, openAbove, run.first, run.last)) return false;
+    run.openAbove = openAbove != 0;
     if (run.first != 0 && (run.first < 1 || run.last < run.first || run.last > *count)) return false;
     if (run.first == 0) run.last = 0;
 
     CheckSum generatorSum, stateSum;
     if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
     stateStage.SetCheckSum(stateSum);
-    isOutdated_ = !entries.empty() && version < wgEval::kWithLayerFields;
+    isOutdated_ = !entries.empty() && (outdated != 0 || version < wgEval::kWithLayerFields);
     if (isOutdated_)
         run = {};
     else

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/process/ktrun.h"
 #include "ui/projects/ktprojnode.h"
@@ -131,7 +132,7 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
 
 void wgEVlist::AdoptEdited(const wgEVlist& edited) {
     *this = edited;
-    const bool isUsable = CountActiveEV() > 0;
+    const bool isUsable = CountActiveEV() > 0 && !isOutdated_;
     generator.SetCheckSum(isUsable ? generator.getCurrCheckSum() : CheckSum());
     AnnounceResults();
 }
@@ -328,8 +329,9 @@ void wgEVlist::OnPublish() {
         Clear();
         AnnounceResults();
     };
-    const auto setState = [this](int n, bool active) {
-        SetState(n, active);
+    const auto setState = [this](int n, int state) {
+        if (state != 0 && state != 1) return ktRefuseCall("the state must be 0 or 1");
+        SetState(n, state == 1);
         if (guide) wgAnnounceChange(*guide);
     };
 

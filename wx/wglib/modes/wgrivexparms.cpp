@@ -90,13 +90,13 @@ void wgRivexParms::OnPublish() {
     shownStart_ = evstart.GetShown(lambda);
     shownEnd_ = evend.GetShown(lambda);
     PublishVar("maxnmodes", maxnmodes, "max num. of ev's found");
-    PublishVar("evstart", shownStart_, "upper bound on ev's found");
-    PublishVar("evend", shownEnd_, "lower bound on ev's found");
+    ktPublishInRange(*this, "evstart", shownStart_, {.blank = wgWindowEnd::kOpen}, "upper bound on ev's found");
+    ktPublishInRange(*this, "evend", shownEnd_, {.blank = -wgWindowEnd::kOpen}, "lower bound on ev's found");
     ktPublishInRange(*this, "speed", speed, {0, 1}, "rivex behaviour, val: 0=best,1=fast");
     ktPublishInRange(*this, "mintefrac", mintefrac, {0, 100}, "min TE frac of ev's found");
     ktPublishInRange(*this, "maxtefrac", maxtefrac, {0, 100}, "max TE frac of ev's found");
-    PublishVar("nx", nx, "X resolution of profiles");
-    PublishVar("ny", ny, "Y resolution of profiles");
+    ktPublishInRange(*this, "nx", nx, {1}, "X resolution of profiles");
+    ktPublishInRange(*this, "ny", ny, {1}, "Y resolution of profiles");
     PublishVar("autorun", autorun, "run autobuilder automatically, val: 1 or 0");
 }
 

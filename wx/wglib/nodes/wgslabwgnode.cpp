@@ -99,7 +99,7 @@ void wgSlabWGNode::OnPublish() {
         wgAnnounceChange(*slab_);
     };
     PublishVar("", *slab_, "");
-    PublishVar("temp", slab_->temp, "[deg] temperature (-1000=default)");
+    wgPublishTemperature(*this, "temp", slab_->temp);
     PublishFunction("setmaterbase", setDatabase,
                     "(matfname): set material database (no filename unsets current matbase)");
     wgProjectNode::OnPublish();

@@ -62,7 +62,7 @@ wgLayerEditorDlg::wgLayerEditorDlg(wxWindow* parent, const Form& form, List<wgLa
     SetNameSpace(nameSpace);
     wgAlignListColumns(*this);
     wgShowMaterialFile(*this, materials.file);
-    DConnect(shownTemperature_, "IDC_TSUB");
+    DConnectOptional(shownTemperature_, "IDC_TSUB");
 
     sizePanel_->DConnect(selection_.size, "IDC_WIDTH");
     sizePanel_->DConnect(selection_.flags, "IDC_FLAGS");

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "wx/wglib/engines/wgcalcengine.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/guides/wguide.h"
@@ -193,8 +194,8 @@ void wgEVprofile::FieldLineCommand(KTCommandArgList& call, bool vertical) {
 void wgEVprofile::OnPublish() {
     Updatable::OnPublish();
     if (wgVMProfile* profile = GetVMP()) PublishVar("data", *profile, "array data", kReadOnly);
-    PublishVar("nx", nx, "X resolution of profile");
-    PublishVar("ny", ny, "Y resolution of profile");
+    ktPublishInRange(*this, "nx", nx, {1}, "X resolution of profile");
+    ktPublishInRange(*this, "ny", ny, {1}, "Y resolution of profile");
     PublishObj("fieldline", PublishContainerArray1d(fieldLine_), "filled by setfieldlinex,setfieldliney", kReadOnly);
     PublishFunction(
         "update",

@@ -11,14 +11,14 @@ wgFSoptions& wgFSoptions::Global() {
 void wgFSoptions::OnPublish() {
     KTObject::OnPublish();
     PublishVar("refindex", refindex, "[] rix of output medium");
-    PublishVar("nxfft", nxfft, "[] size of fft, x-dirn");
-    PublishVar("nyfft", nyfft, "[] size of fft, y-dirn");
+    ktPublishInRange(*this, "nxfft", nxfft, {1}, "[] size of fft, x-dirn");
+    ktPublishInRange(*this, "nyfft", nyfft, {1}, "[] size of fft, y-dirn");
     ktPublishInRange(*this, "scaletype", scaletype, {0, 3}, "[] 0=NFscale, 1=NF res'n, 2=FFrange,3=FF res'n");
     PublishVar("xscale", xscale, "[deg|um] x-scaling, defined by scaletype");
     PublishVar("yscale", yscale, "[deg|um] y-scaling, defined by scaletype");
     PublishVar("length", length, "[um] distance to projection plane");
-    PublishVar("nffxsize", nffxsize, "[-] grid size of 2d output profile");
-    PublishVar("nffysize", nffysize, "[-] grid size of 2d output profile");
+    ktPublishInRange(*this, "nffxsize", nffxsize, {1}, "[-] grid size of 2d output profile");
+    ktPublishInRange(*this, "nffysize", nffysize, {1}, "[-] grid size of 2d output profile");
     ktPublishInRange(*this, "projection", projection, {0, 2}, "[-] 0=spherical 1=planar 2=k-space");
     ktPublishInRange(*this, "peakwidthtype", peakwidthtype, {0, 2}, "[-] 0=FWHM 1=1/e Width 2=1/e2 Width");
     PublishVar("ffxmin", ffxmin, "[deg|um] profile xmin");

@@ -54,7 +54,7 @@ RWGEditDlg::RWGEditDlg(wxWindow* parent, RWGuide& workingCopy, const ktProjectNo
     wgAlignListColumns(*this);
     wgShowMaterialFile(*this, materials.file);
     temperature_ = wgShownTemperature(guide_.temp, nameSpace);
-    DConnect(temperature_, "IDC_TSUB");
+    DConnectOptional(temperature_, "IDC_TSUB");
 
     auto* slicePanel = new WGPanel(this, "IDP_RWGSLICE", nameSpace);
     slicePanel->DConnect(width_, "IDC_WIDTH");

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/numbers/constants.h"
 #include "wx/wglib/guides/wgrecord.h"
 
@@ -282,12 +283,12 @@ void MWGHoleyFibre::OnPublish() {
     PublishVar("holealpha33", holealpha.zz, "[1/cm] loss of the holes, zz");
     PublishVar("holeradius", holeradius, "[um] radius of the holes");
     PublishVar("latticeperiod", latticeperiod, "[um] distance between neighbouring holes");
-    PublishVar("numrings", numrings, "number of rings of holes");
+    ktPublishInRange(*this, "numrings", numrings, ktNotNegative, "number of rings of holes");
     PublishVar("claddingradius", claddingradius, "[um] radius of the cladding");
     PublishVar("boundarydistance", boundarydistance, "[um] from the centre to the sides of the hollow core (0: solid)");
     PublishVar("holepolygonresolution", holepolygonresolution, "corners of a hole (below 3: a circle)");
     PublishVar("cornerrounding", cornerrounding, "round the corners of the holes");
-    PublishVar("roundingresolution", roundingresolution, "steps of a rounded corner");
+    ktPublishInRange(*this, "roundingresolution", roundingresolution, ktNotNegative, "steps of a rounded corner");
     PublishVar("roundingdiameter", roundingdiameter, "[um] diameter of the holes' rounded corners");
     PublishVar("hollowcorewallthickness", hollowcorewallthickness, "[um] thickness of the hollow core's wall");
     PublishVar("hollowcorerounding diameter", hollowcoreroundingdiameter,

@@ -210,8 +210,8 @@ void MWGShape::OnPublish() {
     ktPublishInRange(*this, "xalign", xalign, {0, 8}, "horizontal alignment, 0 to 8");
     ktPublishInRange(*this, "yalign", yalign, {0, 8}, "vertical alignment, 0 to 8");
     PublishVar("rotationangle", placement.angle, "[deg] rotation, anticlockwise");
-    PublishVar("nxhint", nxhint, "horizontal cuts for the structure generator");
-    PublishVar("nyhint", nyhint, "vertical cuts for the structure generator");
+    ktPublishInRange(*this, "nxhint", nxhint, ktNotNegative, "horizontal cuts for the structure generator");
+    ktPublishInRange(*this, "nyhint", nyhint, ktNotNegative, "vertical cuts for the structure generator");
     ktPublishInRange(
         *this, "transparencymode", transparencymode, {kOpaque, kIncrementalRadialProfile},
         "0=opaque,1=incremental index,2=incremental composition,3=opaque index file,4=incremental index file,"
@@ -230,7 +230,7 @@ void MWGShape::OnPublish() {
     PublishVar("sourcew", vsigma, "[um] width of the diffusion source");
     PublishVar("vseparation", vseparation, "[um] vertical separation");
     for (const char* name : {"fileImport", "fileimport"})
-        PublishVar(name, fileImport, "the index profile is 1=a file,0=held by the waveguide");
+        ktPublishInRange(*this, name, fileImport, {0, 1}, "the index profile is 1=a file,0=held by the waveguide");
     PublishVar("importFile", importFile, "file name or profile name");
 }
 

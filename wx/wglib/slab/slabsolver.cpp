@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "common/process/ktrun.h"
+#include "ktnr/matrices/ktml.h"
 #include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/slab/modebuilder.h"
 #include "wx/wglib/slab/slabspectrum.h"
@@ -149,6 +150,7 @@ private:
     }
 
     std::vector<wgEvswg> BuildModes(const SlabStack& slab, const std::vector<double>& eigenvalues) const {
+        if (!ktml_hasWorkspace()) return {};
         SlabModeBuilder builder(slab, polarisation_);
         std::vector<wgEvswg> modes;
         for (const double betaSquared : eigenvalues) {

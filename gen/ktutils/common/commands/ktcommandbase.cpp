@@ -37,8 +37,21 @@ struct Target {
     }
 
     bool IsFunction() const { return element.IsKindOf(kTypeFunction); }
-    /// Replaces the function by its result.
-    void Call() { element = element.ExecuteFn(arguments); }
+    /// Replaces the function by its result. One that is known to give something else is not called.
+    void CallFor(ktResultKind wanted) {
+        ktResultKind given = element.GetResultKind();
+        if (given == wanted || given == ktResultKind::kUnknown) {
+            element = element.ExecuteFn(arguments);
+            if (error) return;
+            given = element.IsEmpty()  ? ktResultKind::kNothing
+                    : element.IsCopy() ? ktResultKind::kCopy
+                                       : ktResultKind::kReference;
+        }
+        if (given == ktResultKind::kNothing)
+            Report("%s returns NULL\n", path);
+        else if (given != wanted)
+            Report(given == ktResultKind::kCopy ? "%s returns a COPY\n" : "%s returns a REFERENCE\n", path);
+    }
 
     KTString path;
     KTString arguments;
@@ -50,16 +63,20 @@ struct Target {
 void KTCommandBase::Execute(const char* text) {
     // A copy, since a statement may free the caller's text.
     const KTString lines = text;
+    const int outerLineNumber = std::exchange(lineNumber_, 0);
     ++executeDepth_;
     if (ExecuteLines(lines)) OnParseCommand("", "", kAfterText);
     --executeDepth_;
+    lineNumber_ = outerLineNumber;
 }
 
 bool KTCommandBase::ExecuteLines(std::string_view lines) {
     for (std::string_view remaining = lines; !remaining.empty();) {
-        const auto lineEnd = std::ranges::find_if(remaining, [](char c) { return c == '\n' || c == '\r'; });
-        if (!ExecuteLine({remaining.begin(), lineEnd})) return false;
-        remaining = {lineEnd == remaining.end() ? lineEnd : lineEnd + 1, remaining.end()};
+        const std::size_t length = std::min(remaining.find_first_of("\r\n"), remaining.size());
+        ++lineNumber_;
+        if (!ExecuteLine(remaining.substr(0, length))) return false;
+        remaining.remove_prefix(length);
+        remaining.remove_prefix(remaining.starts_with("\r\n") ? 2 : std::min<std::size_t>(remaining.size(), 1));
     }
     return true;
 }
@@ -120,16 +137,14 @@ void KTCommandBase::Define(std::string_view keyword, std::string_view definition
         DefineReference(name, source);
     else
         DefineResult(name, source);
+    // The next statements mean the new value, and must not reach the old one.
+    if (error) RemoveGvar(name);
 }
 
 void KTCommandBase::DefineReference(const KTString& name, const KTString& source) {
     Target target(*this, source);
     KTCommandElt& element = target.element;
-    if (target.IsFunction()) {
-        target.Call();
-        if (!error && element.IsEmpty()) Report("%s returns NULL\n", target.path);
-        if (!error && element.IsCopy()) Report("%s returns a COPY\n", target.path);
-    }
+    if (target.IsFunction()) target.CallFor(ktResultKind::kReference);
     if (error) return;
     if (!element.getObject()) return error.set("only allowed to reference a ktobject!");
 
@@ -143,11 +158,8 @@ void KTCommandBase::DefineResult(const KTString& name, const KTString& source) {
     Target target(*this, source);
     if (error) return;
     if (!target.IsFunction()) return Report("%s is not a function\n", target.path);
-    target.Call();
-    if (error) return;
-    if (target.element.IsEmpty()) return Report("%s returns NULL\n", target.path);
-    if (!target.element.IsCopy()) return Report("%s returns a REFERENCE\n", target.path);
-    SetGvar(name, std::move(target.element));
+    target.CallFor(ktResultKind::kCopy);
+    if (!error) SetGvar(name, std::move(target.element));
 }
 
 void KTCommandBase::SetParam(const KTString& path, const KTString& value) {

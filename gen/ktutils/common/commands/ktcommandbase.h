@@ -36,6 +36,8 @@ public:
     void Execute(const char* text);
     /// How many calls of Execute are in progress.
     int getExecuteDepth() const { return executeDepth_; }
+    /// The line of its text, from 1, in which the running statement stands.
+    int getLineNumber() const { return lineNumber_; }
 
     /// The element at a path that starts with a global variable or a top-level object.
     /// When there is none, the result is empty and `error` says why.
@@ -81,4 +83,5 @@ private:
     std::unordered_map<KTString, GvarElt> gvars_;
     std::unordered_map<const KTObject*, Names> namesOfObject_;
     int executeDepth_ = 0;
+    int lineNumber_ = 0;
 };

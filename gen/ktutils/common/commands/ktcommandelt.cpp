@@ -57,13 +57,15 @@ public:
     }
 
     template <class T>
-    bool StoreText(T& target, TextView text) const {
+    bool StoreText(T& target, TextView statementText) const {
+        // The blank of `name = Foo` is not meant to be stored; that of `name = " Foo"` is.
+        const std::string_view text = Trimmed(statementText);
         if constexpr (ParameterValue<T>) {
-            const KTString meant = WithoutQuotes(text);
+            const KTString meant = Unquoted(text);
             ktNameSpace* nameSpace = parent_ ? parent_->GetNameSpace() : nullptr;
             return nameSpace ? ktSetFromStatement(target, meant, nameSpace) : target.SetValue(meant);
         } else if constexpr (std::same_as<T, KTString> || std::same_as<T, CharArray>) {
-            return StoreCharacters(target, WithoutQuotes(text));
+            return StoreCharacters(target, Unquoted(text));
         } else {
             std::conditional_t<std::same_as<T, Complex>, Complex, double> number{};
             if (!ktStringToNumber(KTString(text), number)) return false;
@@ -73,11 +75,6 @@ public:
     }
 
 private:
-    /// The blank of `name = "text"` is not meant to be stored, nor to keep the quotes on.
-    static KTString WithoutQuotes(TextView text) {
-        return IsQuoted(Trimmed(text)) ? Unquoted(Trimmed(text)) : KTString(text);
-    }
-
     static bool StoreCharacters(KTString& target, KTString text) {
         target = std::move(text);
         return true;
@@ -111,6 +108,12 @@ bool IsEvaluated(const T& value) {
         return value.GetFault().Empty();
     else
         return true;
+}
+
+/// Whether the text would leave a parameter without a value, where a plain number would refuse it.
+bool Empties(const KTCommandElt& element, TextView text) {
+    return text.find_first_not_of("\" \t\r\n") == text.npos && element.getNdims() == 0 &&
+           VisitValue(element.getScalarPtr(), element.getType(), []<class T>(T&) { return ParameterValue<T>; });
 }
 
 bool IsQuery(const KTString& function) {
@@ -219,6 +222,11 @@ KTCommandElt KTCommandElt::ExecuteFn(const char* argText) const {
     return result;
 }
 
+ktResultKind KTCommandElt::GetResultKind() const {
+    return type_ == kTypeFunction ? static_cast<const KTCommandFNClass*>(getScalarPtr())->GetResultKind()
+                                  : ktResultKind::kUnknown;
+}
+
 void KTCommandElt::Select(const PublishContainer& container, int indexCount, int i, int j) {
     ndims_ = container.getNdims() - indexCount;
     container.GetPtrArray(ptrs_, type_, ndims_, i, j);
@@ -254,10 +262,15 @@ KTString GetInfoString(const KTCommandElt& element) {
 void AssignOrReport(KTCommandElt& element, const char* value, const char* path) {
     const auto assign = [&] {
         if (element.SetVal(value)) return true;
-        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(value).Chars());
+        error.set("could not set \"%s\" to \"%s\"\n", Excerpt(path).Chars(), Excerpt(Trimmed(TextView(value))).Chars());
         return false;
     };
     const ktLimits* limits = ktFindLimits(element.getPublisherData());
+    if (Empties(element, value)) {
+        const std::optional<double> blank = limits ? limits->blank : std::nullopt;
+        if (!blank) return error.set("\"%s\" needs a value\n", Excerpt(path).Chars());
+        if (*blank != ktLimits::kStaysBlank) return void(element.SetVal(*blank));
+    }
     if (!limits || element.getNdims() != 0) return void(assign());
     VisitValue(element.getScalarPtr(), element.getType(), [&]<class T>(T& target) {
         if constexpr (std::is_arithmetic_v<T> || std::convertible_to<T, double>) {

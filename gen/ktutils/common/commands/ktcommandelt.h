@@ -9,6 +9,9 @@
 #include "common/containers/list.h"
 #include "common/text/ktstring.h"
 
+/// What a function gives, as far as its type tells that before a call.
+enum class ktResultKind { kUnknown, kNothing, kCopy, kReference };
+
 /// A typed handle of published values: one value, a list or a matrix. It either refers to data of an object, which it
 /// must not outlive, or shares an owned copy with the handles copied from it. The empty handle stands for "nothing".
 class KTCommandElt final : public PublishTable {
@@ -63,6 +66,8 @@ public:
 
     /// Calls a function and gives its result. Any other element gives itself, after its parent's OnGetParam.
     KTCommandElt ExecuteFn(const char* argText) const;
+    /// Unknown for any element but a function.
+    ktResultKind GetResultKind() const;
 
 private:
     friend class KTCommandBase;

@@ -18,6 +18,7 @@ public:
 
     int getNdims() const override { return 0; }
     void Resolve(KTCommandElt& result, KTObject* fnOwner, const char* argText, void* publisherData) const override;
+    virtual ktResultKind GetResultKind() const { return ktResultKind::kUnknown; }
 
     /// The body: fills `result`, or leaves it empty, and returns it.
     virtual KTCommandElt& Invoke(KTCommandElt& result, KTCommandArgList& call) const = 0;
@@ -65,6 +66,23 @@ KTCommandElt ToElement(Result&& result) {
     }
 }
 
+/// What ToElement makes of a result, and CallWith of none.
+template <class Result>
+constexpr ktResultKind KindOfResult() {
+    using T = std::remove_cvref_t<Result>;
+    if constexpr (std::is_void_v<T>)
+        return ktResultKind::kNothing;
+    else if constexpr (std::is_same_v<T, KTCommandElt>)
+        return ktResultKind::kUnknown;
+    else if constexpr (kIsOptional<T>)
+        return KindOfResult<typename T::value_type>();
+    else if constexpr (std::is_convertible_v<T, KTObject*> ||
+                       (std::is_base_of_v<KTObject, T> && std::is_lvalue_reference_v<Result>))
+        return ktResultKind::kReference;
+    else
+        return ktResultKind::kCopy;
+}
+
 template <class Body, class... Arguments>
 KTCommandElt CallWith(const Body& body, Arguments&... arguments) {
     if constexpr (std::is_void_v<decltype(body(arguments...))>) {
@@ -88,6 +106,9 @@ public:
             if (!error) result = std::apply([this](auto&... values) { return CallWith(body_, values...); }, arguments);
         }
         return result;
+    }
+    ktResultKind GetResultKind() const override {
+        return KindOfResult<std::invoke_result_t<const Body&, Parameters&...>>();
     }
 
 private:

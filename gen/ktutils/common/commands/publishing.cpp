@@ -106,6 +106,8 @@ PublishQuery::Finding PublishQuery::Follow(KTCommandElt member, const PublishCon
 
 PublishQuery::Finding PublishQuery::FollowCall(KTCommandElt function, const PathElement& path, bool withDescription,
                                                int depth) {
+    // What has no result has no members either: it need not be called to find out.
+    if (function.GetResultKind() == ktResultKind::kNothing) return {};
     const KTCommandElt result = function.ExecuteFn(KTString(path.arguments));
     if (error) return {};
     function.readOnly_ = function.readOnly_ || result.readOnly_;

@@ -14,7 +14,7 @@ std::deque<ktLimits>& AllLimits() {
 }  // namespace
 
 KTString ktLimits::Describe() const {
-    if (*this == ktLimits()) return "";
+    if (AdmitAll()) return "";
     if (least == most) return ktFormat("%g", least);
     if (most == kNone) return ktFormat(excludesLeast ? "greater than %g" : "at least %g", least);
     if (least == -kNone) return ktFormat("at most %g", most);

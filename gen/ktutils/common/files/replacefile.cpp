@@ -4,9 +4,11 @@
 #include "common/text/utf8.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -49,6 +51,52 @@ FilePtr OpenDirectly(const char* path) {
     return stream;
 }
 
+// The new file of a save is locked until it has taken the old one's place, or its program has ended, however that came.
+// So one that can be locked was left behind. Where the file system has no locks, such files stay.
+
+/// What the names of a file's successors begin with; a process and a number follow.
+KTString TemporaryStem(const fs::path& target) {
+    constexpr std::size_t kMaxNameLength = 200;
+    return "." + KTString(Utf8Prefix(target.filename().native(), kMaxNameLength)) + ".";
+}
+
+KTString TemporaryName(const fs::path& target, int attempt) {
+    return TemporaryStem(target) + ktFormat("%d-%d.tmp", getpid(), attempt);
+}
+
+bool IsTemporaryName(std::string_view name, std::string_view stem) {
+    constexpr std::string_view kSuffix = ".tmp";
+    if (!name.starts_with(stem) || !name.ends_with(kSuffix) || name.size() < stem.size() + kSuffix.size()) return false;
+    const std::string_view numbers = name.substr(stem.size(), name.size() - stem.size() - kSuffix.size());
+    return std::ranges::count(numbers, '-') == 1 && numbers.find_first_not_of("0123456789-") == numbers.npos;
+}
+
+bool IsStillAt(int descriptor, const fs::path& path) {
+    struct stat opened, named;
+    return fstat(descriptor, &opened) == 0 && lstat(path.c_str(), &named) == 0 && opened.st_ino == named.st_ino &&
+           opened.st_dev == named.st_dev;
+}
+
+void RemoveLeftovers(const fs::path& target) {
+    const KTString stem = TemporaryStem(target);
+    std::error_code fault;
+    for (fs::directory_iterator entry(target.parent_path(), fault), end; !fault && entry != end;
+         entry.increment(fault)) {
+        const fs::path path = entry->path();
+        if (!IsTemporaryName(path.filename().native(), stem)) continue;
+        const int descriptor = open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (descriptor < 0) continue;
+        if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && IsStillAt(descriptor, path)) unlink(path.c_str());
+        close(descriptor);
+    }
+}
+
+/// False when another program has just taken the file for a leftover.
+bool LockNewFile(int descriptor, const fs::path& path) {
+    const bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    return !isTaken && access(path.c_str(), F_OK) == 0;
+}
+
 /// Makes a renaming in the folder survive a power cut.
 void SyncFolder(const fs::path& folder) {
     const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -83,6 +131,7 @@ bool FileReplacement::Open() {
 
     target_ = FollowLinks(native.Str());
     if (!fs::path(target_).has_filename()) return false;
+    RemoveLeftovers(target_);
     stream_ = CreateTemporary(exists ? kOwnerOnly : kAsUmaskAllows);
     if (stream_ && exists) TakeOwnerAndMode(fileno(stream_.get()), old);
     return stream_ != nullptr;
@@ -90,16 +139,19 @@ bool FileReplacement::Open() {
 
 /// mkstemp would not let the umask decide the mode of a new file.
 FilePtr FileReplacement::CreateTemporary(unsigned mode) {
-    constexpr std::size_t kMaxStemLength = 200;
     const fs::path target = target_;
-    const KTString stem = Utf8Prefix(target.filename().native(), kMaxStemLength);
     for (int attempt = 0;; ++attempt) {
-        const fs::path path = target.parent_path() / ktFormat(".%s.%d-%d.tmp", stem.Chars(), getpid(), attempt).Str();
+        const fs::path path = target.parent_path() / TemporaryName(target, attempt).Str();
         const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         if (descriptor < 0 && errno == EEXIST) continue;
         if (descriptor < 0) return nullptr;
+        if (!LockNewFile(descriptor, path)) {
+            close(descriptor);
+            continue;
+        }
 
         temporary_ = path;
+        lock_.reset(fdopen(fcntl(descriptor, F_DUPFD_CLOEXEC, 0), "r"));
         FilePtr stream(fdopen(descriptor, "w+b"));
         if (!stream) close(descriptor);
         return stream;
@@ -125,6 +177,7 @@ bool FileReplacement::Commit() {
     if (temporary_.empty()) return true;
     if (std::rename(temporary_.c_str(), target_.c_str()) != 0) return Fail(errno);
     temporary_.clear();
+    lock_.reset();
     SyncFolder(fs::path(target_).parent_path());
     return true;
 }

@@ -8,7 +8,7 @@
 
 /// Writes a file whole or not at all. The bytes go to a new file beside it, which Commit renames over it; without a
 /// Commit the old file stays. A link is followed and the old file's permissions are kept. A device or pipe is
-/// written directly.
+/// written directly. What a killed program has left beside the file goes.
 ///
 ///     FileReplacement file(path);
 ///     if (!file) return false;
@@ -46,6 +46,7 @@ private:
     std::string target_;     ///< with links followed
     std::string temporary_;  ///< empty when there is none (any more)
     FilePtr stream_;
+    FilePtr lock_;  ///< the new file once more: its lock outlasts the stream
     Failures failures_;
     int writeFault_ = 0;  ///< errno of the first Write that failed
     bool failed_ = false;

@@ -6,6 +6,7 @@
 
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
+#include "common/commands/valuelimits.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/shapedetails.h"
 #include "common/geometry/vectors.h"
@@ -386,7 +387,7 @@ bool KTRegularPolygon::AreAllParametersValues() const {
 
 void KTRegularPolygon::OnPublish() {
     KTShape::OnPublish();
-    PublishVar("numvertices", numvertices, "number of vertices in regular polygon");
+    ktPublishInRange(*this, "numvertices", numvertices, ktNotNegative, "number of vertices in regular polygon");
     PublishVar("angle", angle,
                "angle of first vertex of regular polygon from positive object-coordinates x-axis in degrees");
     PublishVar("width", width, "width of regular polygon in " + ktMicronsString);
@@ -394,6 +395,7 @@ void KTRegularPolygon::OnPublish() {
     const auto setCount = [this](KTCommandArgList& call) {
         if (!ktCheckCount(call, 1)) return;
         const int n = call[1].to_int();
+        if (!error && n < 0) ktRefuseCall("n must be at least 0");
         if (!error) setNumVertices(n);
     };
     PublishFunction("setnumvertices", setCount, "( n ): set number of verticies");

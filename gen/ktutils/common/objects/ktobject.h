@@ -126,6 +126,9 @@ protected:
     virtual void OnReset() {}
     /// Publishes the members, the base class's first. Runs for every look-up and listing.
     virtual void OnPublish();
+    /// What PublishFunction ends in. Only while IsAskedFor the name.
+    void PublishSharedFunction(const char* name, std::shared_ptr<const KTCommandFNClass> function,
+                               const char* description);
 
     void DeclareChild(KTObject& child);
 
@@ -149,8 +152,6 @@ private:
 
     void RouteMessage(KTMessage& message, int defaultSearchMode);
     void sendMessage1(int searchMode, const char* receivers, KTMessage& message);
-    void PublishSharedFunction(const char* name, std::shared_ptr<const KTCommandFNClass> function,
-                               const char* description);
 
     KTObjectEvent* eventTop_ = nullptr;
     PublishQuery* publishQuery_ = nullptr;

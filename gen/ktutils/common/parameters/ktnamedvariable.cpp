@@ -156,14 +156,15 @@ private:
     KTString OwnFault() const {
         if (HasUndefinedNames()) return UndefinedNamesMessage();
         if (circular_) return CircleMessage();
-        const bool isUndefinedParameter = owner_.name_.Empty() && IsEmpty();
-        return failure_.Empty() || isUndefinedParameter ? KTString() : KTString(Trimmed(FailureMessage()));
+        return failure_.Empty() ? KTString() : KTString(Trimmed(FailureMessage()));
     }
 
     bool IsEmpty() const { return Trimmed(owner_.text_).empty(); }
 
     KTString FailureMessage() const {
-        if (IsEmpty() && !owner_.name_.Empty()) return "Variable " + owner_.name_ + " has no value";
+        if (IsEmpty())
+            return owner_.name_.Empty() ? KTString("A blank has no value")
+                                        : "Variable " + owner_.name_ + " has no value";
         return Subject() + " could not be evaluated: " + failure_;
     }
 

@@ -45,7 +45,7 @@ void ktParameter<T>::CopyFrom(ktNameSpace* nameSpace, const ktParameter& other) 
 
 template <class T>
 bool ktParameter<T>::IsUndefined() const {
-    return variable_ && variable_->GetExpression().Empty();
+    return variable_ && Trimmed(variable_->GetExpression()).empty();
 }
 
 template <class T>

@@ -16,6 +16,7 @@ enum KtmlStatus : int {
     kKtmlWorkTooSmall = 3,
     kKtmlFailed = 4,
     kKtmlNoConvergence = 5,
+    kKtmlOutOfMemory = 6,  ///< `error` says so.
 };
 
 int ktml_version();
@@ -25,6 +26,11 @@ void check_ktml_version();
 void* ktml_timingTable();
 /// *out = *a * *b.
 void ktml_test1(const double* a, const double* b, double* out);
+
+/// BLAS and LAPACK map the memory that they work in once, and where there is no room for it they try for ever. So this
+/// asks first: false, with the reason in `error`, when it can't be had. The routines below then leave their results
+/// alone. Code that calls the libraries past this layer, or one that does, such as ARPACK, asks for itself.
+bool ktml_hasWorkspace();
 
 /// dst (m x n) becomes the transpose of src; the two may be the same square block.
 void ktml_transpose(double* dst, int ldd, const double* src, int lds, int m, int n);

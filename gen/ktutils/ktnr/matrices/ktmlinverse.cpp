@@ -66,6 +66,7 @@ KtmlStatus InvertLarge(Rows<T> out, Rows<const T> in, int n, int* pivots, T* wor
     for (int i = 0; i < n; ++i) std::copy_n(in[i], n, out[i]);
     const int ld = static_cast<int>(out.distance);
     if (workLength < n) return kKtmlWorkTooSmall;
+    if (!ktml_hasWorkspace()) return kKtmlOutOfMemory;
     int info = 0;
     if constexpr (kIsReal<T>) {
         lapack::dgetrf_(n, n, out.first, ld, pivots, &info);

@@ -29,6 +29,7 @@ KtmlStatus Decompose(T* a, int lda, bool wantU, T* v, int ldv, double* s, double
     if (n == 0) return kKtmlOk;
     const FPFlagsKeeper flags;
     if (!IsFinite<T>({a, lda}, n)) return kKtmlNoConvergence;
+    if (!ktml_hasWorkspace()) return kKtmlOutOfMemory;
 
     const char left = v ? 'A' : 'N';
     const char right = wantU ? 'O' : 'N';

@@ -79,7 +79,8 @@ void MatrixTInvertB(Matrix<T>& out, const Matrix<T>& in) {
     Scratch<double, kInverseDoublesOnStack> work(doubles);
     const auto invert = FormFor<T>(ktml_invd, ktml_invz);
     switch (invert(out.data(), out.stride(), in.data(), in.stride(), work.data(), doubles * sizeof(double), n)) {
-        case kKtmlOk: break;
+        case kKtmlOk:
+        case kKtmlOutOfMemory: break;  // in `error`
         case kKtmlSingular: error.set("tried inverting singular matrix!\n"); break;
         case kKtmlOverflow: error.set("math overflow while inverting matrix!\n"); break;
         default: CodeError("MatrixTInvertB", __FILE__, __LINE__);
@@ -97,7 +98,8 @@ void MatrixTSVDB(Matrix<T>& a, Vector<double>& w, Matrix<T>& v) {
     const auto bytes = static_cast<unsigned>(doubles * sizeof(double));
     const auto decompose = FormFor<T>(ktml_svdd, ktml_svdz);
     switch (decompose(a.data(), a.stride(), true, v.data(), v.stride(), w.begin(), work.data(), &bytes, n)) {
-        case kKtmlOk: break;
+        case kKtmlOk:
+        case kKtmlOutOfMemory: break;  // in `error`
         case kKtmlWorkTooSmall: CodeError("sqmem", __FILE__, __LINE__); break;
         case kKtmlNoConvergence: error.set("mat math failed to converge"); break;
         default: CodeError("sqparm", __FILE__, __LINE__);

@@ -1,0 +1,189 @@
+// The command log is a macro: what was typed, drawn, refused, undone and redone while it was kept, it does again.
+
+#include <random>
+#include <regex>
+
+#include "editorframe/circuitwindow.h"
+#include "ui/application/ktapp.h"
+#include "ui/scripting/ktcmdinput.h"
+#include "ui/scripting/ktcommandobject.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+/// A circuit, "@C", and a structure, "@S", with the variable w = 3.
+class Macro : public CircuitWindow {
+protected:
+    Macro() {
+        Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,3);"
+           "p.addsubnode(FsDevice,S); Ref& s = p.findnode(S).device; s.setdimensions(0,40,0,24);"
+           "s.objectlayers.add3dobjectlayer(); s.addrectangle(1,5,5,0,4,2); s.addcuboid(2,12,10,0,0,4,6,1)");
+        AddChain();
+        Saved();
+        start_ = folder.Read("p.prj");
+        commands_.pauseOnError = false;
+    }
+    ~Macro() override {
+        *commands_.commandLogFile = 0;
+        commands_.pauseOnError = true;
+    }
+
+    void Begin() {
+        folder.Write("p.prj", start_);
+        folder.Write("log.sct", "");
+        ktGetClipboard().Clear();
+        Open();
+        circuit = &OpenWindow<ktEditorFrame>("p.findnode(C)");
+        structure = &OpenWindow<ktEditorFrame>("p.findnode(S)");
+        Do("Del opened");  // or all paths would begin with that name, which another session does not know
+        std::snprintf(commands_.commandLogFile, ktCommandOptions::kPathSize, "%s", folder.File("log.sct").c_str());
+    }
+
+    /// The log, run on the project with which it began, must not stop, and must lead to the same project.
+    void ExpectSameAgain(const std::string& story) {
+        *commands_.commandLogFile = 0;
+        const std::string recorded = Saved();
+        folder.Write("p.prj", start_);
+        Open();
+        boxes.texts.clear();
+        ktGetClipboard().Clear();
+        commands_.pauseOnError = true;
+        commands_.Runfromfile(folder.File("log.sct").c_str());
+        commands_.pauseOnError = false;
+        EXPECT_THAT(boxes.texts, IsEmpty());
+        EXPECT_THAT(lines.warnings, Not(HasSubstr("does not repeat")));
+        const bool same = Saved() == recorded;
+        EXPECT_TRUE(same) << "It went so:\n" << story << "\nThe macro:\n" << folder.Read("log.sct");
+    }
+
+    std::string WithPaths(std::string text) {
+        for (const auto& [mark, path] : {std::pair("@C", circuit->GetDevice()->GetPath()),
+                                         {"@S", structure->GetDevice()->GetPath()},
+                                         {"@N", circuit->GetDevice()->GetProjectNode()->getCommandName()}})
+            text = std::regex_replace(text, std::regex(mark), path.Str());
+        return text;
+    }
+
+    void Type(const std::string& text) {
+        const std::string line = WithPaths(text);
+        KtCommandInputCtrl& input = *ktApp::getInstance()->getCommandInputCtrl();
+        input.setInputText(input.getPrompt() + ToWx(line));
+        SendKey(input, WXK_RETURN);
+    }
+
+    ktEditorFrame* circuit = nullptr;
+    ktEditorFrame* structure = nullptr;
+
+private:
+    ktCommandObject& commands_ = *ktAppBase::getCommandObj();
+    std::string start_;
+};
+
+TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
+    const struct {
+        std::vector<std::string> actions;
+        std::string log;
+    } cases[] = {
+        {{"@C.addfacet(1,8,4)", "undo"}, ""},
+        {{"@C.addfacet(1,8,4)", "@C.addfacet(1,9,4)", "undo", "undo", "redo", "@C.objects[6].name"},
+         "@C.addfacet(1,8,4)\n@C.objects[6].name\n"},
+        {{"@C.addfacet(1,8,4); @C.addfacet(9,8,4)", "@C.removeobject(9)", "nothing"}, ""},
+        {{"@C.copyobjects(1)", "@C.paste(1,1)", "undo", "redo", "@C.copyobjects(2)"},
+         "@C.copyobjects(1)\n@C.paste(1,1)\n@C.copyobjects(2)\n"},
+        {{"@C.copyobjects(1)", "@C.paste(1,1)", "@C.copyobjects(2)", "undo", "redo"},
+         "@C.copyobjects(1)\n@C.paste(1,1)\n@C.copyobjects(2)\n"},
+        {{"@C.addfacet(1,8,4)", "@C.copyobjects(6)", "undo", "@C.paste(1,1)"},
+         "@N.keepstate(n)\n@C.addfacet(1,8,4)\n@C.copyobjects(6)\n@N.returntostate(n)\n@C.paste(1,1)\n"},
+        {{"@C.objects[1].startchange()", "@C.objects[1].length=7", "@C.objects[1].finishchange()", "undo"}, ""},
+        {{"@S.addcuboid(2,9,9,0,0,1,1,1)", "@C.addfacet(1,8,4)", "undo"}, "@S.addcuboid(2,9,9,0,0,1,1,1)\n"},
+    };
+    for (const auto& [actions, log] : cases) {
+        Begin();
+        for (const std::string& action : actions) {
+            if (action == "undo" || action == "redo")
+                Choose(*circuit, action == "undo" ? kCmdUndo : kCmdRedo);
+            else
+                Type(action);
+        }
+        EXPECT_EQ(std::regex_replace(folder.Read("log.sct"), std::regex(R"(state\(\d+)"), "state(n"), WithPaths(log));
+        ExpectSameAgain(testing::PrintToString(actions));
+    }
+}
+
+TEST_F(Macro, SaysWhenItCannotFollowAnUndo) {
+    Begin();
+    Type("@C.addfacet(1,8,4)");
+    folder.Write("log.sct", "app.wdir\n");
+    Type("@S.copyobjects(1)");
+    EXPECT_EQ(lines.warnings, "");
+    Choose(*circuit, kCmdUndo);
+    EXPECT_THAT(lines.warnings, HasSubstr("log.sct\" does not repeat the last undo"));
+    EXPECT_EQ(folder.Read("log.sct"), WithPaths("app.wdir\n@S.copyobjects(1)\n"));
+}
+
+/// A line that a user might type; many are refused.
+std::string RandomLine(std::mt19937& random) {
+    const auto pick = [&](int count) { return std::to_string(random() % count + 1); };
+    const auto place = [&] { return pick(39) + "," + pick(23); };
+    const std::string object = "@C.objects[" + pick(6) + "]", shape = "@S.objects[" + pick(4) + "]";
+    const std::string lines[] = {
+        "@C.addwgsection(1," + place() + ")",
+        "@C.addfacet(" + pick(2) + "," + place() + ")",
+        "@C.addlink(" + pick(4) + "," + pick(2) + "," + pick(4) + "," + pick(2) + ",1)",
+        object + ".length=w*" + pick(9),
+        object + ".setposition(" + place() + ")",
+        "@C.removeobject(" + pick(7) + ")",
+        "@C.copyobjects(" + pick(5) + ")",
+        "@C.copyobjects(" + pick(5) + "," + pick(5) + ")",
+        "@C.paste(" + pick(3) + ",0)",
+        "@C.paste()",
+        "@C.copyobjects(" + pick(5) + "); @C.paste(1,1)",
+        "@C.copyobjects(" + pick(5) + "); @C.paste(1,1); @C.removeobject(99)",
+        "@C.addfacet(1," + place() + "); @C.addfacet(9," + place() + ")",
+        object + ".length=1+",
+        object + ".name",
+        object + ".startchange()",
+        object + ".finishchange()",
+        "Ref& x = " + object,
+        "x.name=n" + pick(9),
+        "p.findnode(V).setvariable(w," + pick(9) + ")",
+        "@S.addcuboid(2," + place() + ",0,0,w,2,1)",
+        shape + ".setsize(" + pick(9) + "," + pick(9) + ")",
+        shape + ".angle=10*" + pick(9),
+        "@S.removeobject(" + pick(6) + ")",
+        "@S.copyobjects(" + pick(4) + ")",
+        "@S.paste(" + pick(3) + ",1)",
+        "@S.changeorder(" + pick(4) + "," + pick(4) + ")",
+    };
+    return lines[random() % std::size(lines)];
+}
+
+TEST_F(Macro, DoesAgainWhatWasTypedRefusedUndoneAndRedone) {
+    for (unsigned seed = 1; seed <= 6 && !HasFailure(); ++seed) {
+        Begin();
+        std::mt19937 random(seed);
+        std::string story;
+        for (int i = 0; i < 120; ++i) {
+            ktEditorFrame& frame = random() % 3 == 0 ? *structure : *circuit;
+            const int command = std::array{0, 0, 0, int{kCmdUndo}, int{kCmdUndo}, int{kCmdRedo}}[random() % 6];
+            if (command == 0) {
+                story += RandomLine(random);
+                Type(story.substr(story.rfind('\n') + 1));
+            } else if (IsEnabled(frame, command)) {
+                story += (command == kCmdUndo ? "undo " : "redo ") + std::string(&frame == circuit ? "C" : "S");
+                Choose(frame, command);
+            } else {
+                continue;
+            }
+            story += "\n";
+        }
+        Type("@C.paste(1,2)");
+        Type("@S.paste(1,2)");
+        ExpectSameAgain("seed " + std::to_string(seed) + "\n" + story);
+    }
+}
+
+}  // namespace
