@@ -33,7 +33,7 @@ std::unique_ptr<ktHeldChange> ktHeldChange::Begin(ktAppObject& object) {
 ktHeldChange::ktHeldChange(ktAppPlacedObject& object, const KTString& holders)
     : object_(object),
       holders_(holders),
-      before_(object.SavePlacementSnapshot(false)),
+      before_(object.SavePlacementSnapshot()),
       formulasBefore_(GetFormulas()),
       outlineBefore_(GetOutline()),
       wish_(outlineBefore_) {}
@@ -61,7 +61,7 @@ KTString ktHeldChange::TakeBackIfHeld() {
     for (std::size_t i = 0; i < formulas.size(); ++i)
         if (!formulas[i].Empty() && formulas[i] != formulasBefore_[i]) return "";
 
-    object_.RestorePlacementSnapshot(*before_, false);
+    object_.RestorePlacementSnapshot(*before_);
     return ktFormat("Object %d (%s) stays at (%g, %g): it is held by constraint %s, to be changed or removed first.",
                     object_.GetDevice()->GetObjectIndex(&object_), object_.GetTypeName(), object_.GetPosition().x,
                     object_.GetPosition().y, holders_.Chars());

@@ -237,7 +237,7 @@ void ktAppObject::CloseBatches(std::size_t count) {
 }
 
 bool ktAppObject::IsBatchOpenIn(const ktDevice& document) {
-    return std::ranges::any_of(openBatches, [&](const Batch& batch) {
+    return std::ranges::any_of(openBatches, [&](const OpenBatch& batch) {
         const ktDevice* above = batch.object == &document ? &document : batch.object->GetDevice();
         return above && &above->GetRootDevice() == &document;
     });
