@@ -34,7 +34,6 @@ ktHeldChange::ktHeldChange(ktAppPlacedObject& object, const KTString& holders)
     : object_(object),
       holders_(holders),
       before_(object.SavePlacementSnapshot()),
-      formulasBefore_(GetFormulas()),
       outlineBefore_(GetOutline()),
       wish_(outlineBefore_) {}
 
@@ -44,24 +43,21 @@ ktHeldChange::Outline ktHeldChange::GetOutline() const {
     return ktConstraint::GetAlignmentPoints(object_);
 }
 
-ktHeldChange::Formulas ktHeldChange::GetFormulas() const {
-    const auto formulaOf = [](const ktParameter<double>& each) { return each.IsValue() ? "" : each.GetExpression(); };
-    const KTPlacement& placement = object_.GetPlacement();
-    return {formulaOf(placement.z), formulaOf(placement.x), formulaOf(placement.angle)};
-}
-
 void ktHeldChange::NoteWish() {
     wish_ = GetOutline();
 }
 
 KTString ktHeldChange::TakeBackIfHeld() {
     if (AreSame(wish_, outlineBefore_) || !AreSame(GetOutline(), outlineBefore_)) return "";
-    // A new formula stays, with the distance to where the object is held.
-    const Formulas formulas = GetFormulas();
-    for (std::size_t i = 0; i < formulas.size(); ++i)
-        if (!formulas[i].Empty() && formulas[i] != formulasBefore_[i]) return "";
-
-    object_.RestorePlacementSnapshot(*before_);
+    const std::unique_ptr<ktPlacementSnapshot> snapshot = object_.SavePlacementSnapshot();
+    for (const auto part : {&ktPlacedSnapshot::z, &ktPlacedSnapshot::x, &ktPlacedSnapshot::angle}) {
+        ktParameter<double>& now = static_cast<ktPlacedSnapshot&>(*snapshot).*part;
+        const ktParameter<double>& before = static_cast<const ktPlacedSnapshot&>(*before_).*part;
+        // A new formula stays, with the distance to where the object is held.
+        if (!now.IsValue() && !now.ExpressionEquals(before)) return "";
+        now.CopyFrom(object_.GetNameSpace(), before);
+    }
+    object_.RestorePlacementSnapshot(*snapshot);
     return ktFormat("Object %d (%s) stays at (%g, %g): it is held by constraint %s, to be changed or removed first.",
                     object_.GetDevice()->GetObjectIndex(&object_), object_.GetTypeName(), object_.GetPosition().x,
                     object_.GetPosition().y, holders_.Chars());

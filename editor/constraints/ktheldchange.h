@@ -18,22 +18,19 @@ public:
 
     /// When all is changed that shall be, but the constraints have not been solved.
     void NoteWish();
-    /// When they have been. If the object is where it was all the same, it gets back all that it had, such as its
-    /// formulas, and the answer says what holds it. Else the answer is empty.
+    /// When they have been. If the object is where it was all the same, its position gets back its formulas too, and
+    /// the answer says what holds it. Else the answer is empty.
     KTString TakeBackIfHeld();
 
 private:
     using Outline = std::array<PointT<double>, 9>;
-    using Formulas = std::array<KTString, 3>;
 
     ktHeldChange(ktAppPlacedObject& object, const KTString& holders);
     Outline GetOutline() const;
-    Formulas GetFormulas() const;
 
     ktAppPlacedObject& object_;
     KTString holders_;
     std::unique_ptr<ktPlacementSnapshot> before_;
-    Formulas formulasBefore_;
     Outline outlineBefore_;
     Outline wish_;
 };

@@ -26,7 +26,8 @@ struct OpenBatch {
 /// An entry for every open StartChange, the newest last.
 std::vector<OpenBatch> openBatches;
 
-/// Why the batch that ended last has not moved its object; empty when there is no reason to complain.
+/// Why the batch that ended last has not moved its object; empty when there is no reason to complain. Not a member,
+/// since the end of a batch may delete the object.
 KTString hold = "";
 
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.

@@ -98,15 +98,29 @@ TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
     History().Redo();
     EXPECT_EQ(Record(), after);
 
-    // A script that has a batch of its own goes on, and the warnings tell what has come of it.
+    Edit(
+        "@.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(1,0,0,2,2); @.subdevices[1].addbox(1,5,1,2,4);"
+        "@.subdevices[1].addcartesianconstraint(1,1,1,5,2,5)");
+    History().BeginBatch();
+    Edit("@.subdevices[1].objects[1].setposition(10,20)");
+    Edit("@.subdevices[1].objects[2].setposition(15,21)");
+    History().EndBatch();
+    EXPECT_EQ(TakeError(), "");
+    EXPECT_EQ(Document().GetSubDevices()[0]->GetObjectAt(1)->GetPosition(), ktPlanPoint(10, 20));
+}
+
+TEST_F(Constraints, ABatchOfAnObjectThatIsHeldKeepsItsOtherChanges) {
+    Edit("@.addlockconstraint(1,5); @.objects[1].positionz=w-2");
     const KTString path = Object(1).GetPath();
-    const KTString batch = ktInChangeBracket(path, path + ".setposition(1,1)\n");
+    const KTString batch = ktInChangeBracket(path, path + ".setposition(1,1);\n" + path + ".setaxis1numobjects(3);\n");
+    // A script goes on, and the warnings tell what has come of it.
     Edit(batch);
-    EXPECT_EQ(Record(), after);
-    EXPECT_THAT(lines.warnings, testing::HasSubstr("held by constraint 1 (Cartesian)"));
+    EXPECT_EQ(Object(1).GetPlacement().z.GetExpression(), "w-2");
+    EXPECT_EQ(Object(1).GetAxis1NumObjects(), 3);
+    EXPECT_THAT(lines.warnings, testing::HasSubstr("held by constraint 1 (Lock)"));
     // A sheet, which sends the same, stays open.
     EXPECT_FALSE(ktWouldRun(Object(1), batch));
-    EXPECT_THAT(TakeError(), testing::HasSubstr("held by constraint 1 (Cartesian)"));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("held by constraint 1 (Lock)"));
 }
 
 TEST_F(Constraints, AContradictionIsTakenBack) {
