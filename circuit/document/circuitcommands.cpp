@@ -78,7 +78,7 @@ void VqDevice::OnPublish() {
         libraries_->AddLibrary(name);
     };
     const auto removeLibrary = [this](const KTString& name) {
-        if (!libraries_->FindLibrary(name)) return ktRefuseCall("the circuit does not use that library");
+        if (!libraries_->FindLibrary(name)) return ktRefuseCall("the circuit does not use the library " + name);
         const ktChange change(*this);
         libraries_->RemoveLibrary(name);
     };
@@ -87,8 +87,9 @@ void VqDevice::OnPublish() {
 }
 
 bool VqDevice::PrepareNew(VqObject& object, int layer) {
-    if (!dynamic_cast<ktPICSymbolLayer*>(GetObjectLayer(layer))) {
-        ktRefuseCall(ktFormat("the circuit has no layer %d", layer));
+    if (!ktCheckIndex("object layer", layer, GetObjectLayerList()->GetNumLayers())) return false;
+    if (const ktObjectLayer& chosen = *GetObjectLayer(layer); !chosen.IsKindOf("ktPICSymbolLayer")) {
+        ktRefuseCall(ktFormat("object layer %d (%s) is not for circuits", layer, chosen.GetTypeName()));
         return false;
     }
     object.SetParent(this);
@@ -115,11 +116,8 @@ ktAppObject* VqDevice::AddAttachment(std::unique_ptr<VqAttachment> attachment, K
 
 ktAppObject* VqDevice::AddBBRefCommand(int layer, double z, double x, int block) {
     auto reference = std::make_unique<VqBBRef>();
-    VqBB* definition = libraries_->GetBB(block);
-    if (!CheckTakesBlocks() || !definition || !PrepareNew(*reference, layer) ||
-        !reference->BindToBlock(*this, definition)) {
-        ktRefuseCall("there is no such building block, or it cannot stand here");
+    if (!CheckTakesBlocks() || !ktCheckIndex("building block", block, libraries_->GetNumBBs()) ||
+        !PrepareNew(*reference, layer) || !reference->BindToBlock(*this, libraries_->GetBB(block)))
         return nullptr;
-    }
     return AddElement(std::move(reference), layer, z, x);
 }

@@ -8,6 +8,7 @@
 #include "circuit/elements/vqattachment.h"
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqport.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/commands/valuelimits.h"
 #include "common/geometry/vectors.h"
@@ -364,7 +365,7 @@ void VqElement::OnPublish() {
 }
 
 void VqElement::SetAngleCommand(double degrees) {
-    if (!std::isfinite(degrees)) return;
+    if (!std::isfinite(degrees)) return ktRefuseCall("theta must be finite");
     const double quarterTurns = std::fmod(std::round(degrees / 90), 4);
     SetPosition(ktUnchanged, ktUnchanged, 90 * (quarterTurns == 3 ? -1 : quarterTurns));
     UpdateGeometry();

@@ -4,9 +4,11 @@
 
 #include "circuit/document/vqdevice.h"
 #include "circuit/document/vqnameregister.h"
+#include "common/commands/callchecks.h"
 #include "common/commands/visitvalue.h"
 #include "common/records/recordline.h"
 #include "common/text/ascii.h"
+#include "editor/document/layercheck.h"
 #include "wx/tdtw/calculator/tdevents.h"
 
 namespace {
@@ -137,10 +139,11 @@ void VqObject::PublishName(const char* ofWhat) {
 
 void VqObject::PublishLayerCommands(const char* ofWhat) {
     const auto setLayer = [this](int index) {
-        const ktDevice* circuit = GetDevice();
-        if (circuit && circuit->AcceptsObjectLayer(*this, index) &&
-            circuit->GetObjectLayer(index)->IsKindOf("ktPICSymbolLayer"))
-            SetObjectLayer(circuit->GetObjectLayer(index));
+        if (!ktCheckObjectLayer(GetDevice(), *this, index)) return;
+        ktObjectLayer* layer = GetDevice()->GetObjectLayer(index);
+        if (!layer->IsKindOf("ktPICSymbolLayer"))
+            return ktRefuseCall(ktFormat("object layer %d (%s) is not for circuits", index, layer->GetTypeName()));
+        SetObjectLayer(layer);
     };
     PublishCommand("getobjectlayerindex", &VqObject::GetObjectLayerIndex,
                    KTString("(): get the index of the object layer of the ") + ofWhat);

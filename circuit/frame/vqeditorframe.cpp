@@ -179,12 +179,18 @@ bool VqEditorFrame::IsToolCommand(int id) const {
     return VqElementTools::IsToolCommand(id) || ktEditorFrame::IsToolCommand(id);
 }
 
-/// Of the attachments that are left out, the user hears once for each kind.
+/// Of the attachments that are left out, the user hears once for each kind, also when nothing else was to be copied.
 bool VqEditorFrame::RunCopyStatement(const KTString& statement) {
+    if (!GetCommandManager()) return false;
     std::map<KTString, KTString> messages;
     VqAttachment::onNotCopied = [&](const KTString& title, const KTString& text) { messages.emplace(title, text); };
-    const bool copied = ktEditorFrame::RunCopyStatement(statement);
+    GetCommandManager()->Execute(statement, false);
     VqAttachment::onNotCopied = nullptr;
+    const bool copied = !error;
+    if (messages.empty())
+        error.display();
+    else
+        error.reset();
     for (const auto& [title, text] : messages) wxMessageBox(ToWx(text), ToWx(title), wxOK | wxICON_WARNING, this);
     return copied;
 }

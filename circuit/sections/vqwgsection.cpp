@@ -45,7 +45,7 @@ VqBBDevice* AsPlacedBlock(VqDevice* circuit) {
 
 bool CheckCouplingPosition(int position, int last) {
     if (position >= 1 && position <= last) return true;
-    error.set("Index of couplingParms out of bounds!");
+    error.set("Index of couplingParms out of bounds! %d is not from 1 to %d\n", position, last);
     return false;
 }
 

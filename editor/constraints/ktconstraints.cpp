@@ -21,8 +21,7 @@ constexpr const char* kNumberFormat = "%.16lg";
 constexpr ktChoice kPoints{1, 9};
 
 bool CheckPoint(int alignment) {
-    if (!ktIsAlignmentPoint(alignment)) ktRefuseCall("an object has the points 1 to 9");
-    return !error;
+    return ktCheckArgument("alignment", alignment, {1, 9});
 }
 constexpr ktChoice kEdges{ktStackingConstraint::kFree, ktStackingConstraint::kHighEdge};
 
@@ -322,6 +321,8 @@ bool ktStackingConstraint::ReadContent(TextBlock& in) {
 void ktStackingConstraint::OnPublish() {
     ktConstraint::OnPublish();
     ktPublishChoice(*this, "alignment", alignment_, kEdges, "1=none, 2=bottom or left, 3=centre, 4=top or right");
-    PublishCommand("setalignment", &ktStackingConstraint::SetAlignment,
-                   "( alignment ): set the edge that the objects share");
+    const auto setAlignment = [this](int alignment) {
+        if (ktCheckArgument("alignment", alignment, {kFree, kHighEdge})) SetAlignment(alignment);
+    };
+    PublishCommand("setalignment", setAlignment, "( alignment ): set the edge that the objects share");
 }

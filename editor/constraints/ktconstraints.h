@@ -3,6 +3,7 @@
 // The alignment points 1 to 9 of an object are the corners, the middles of the edges and the centre of its outline's
 // rectangle, in reading order: 1 is top left and 9 bottom right.
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -32,6 +33,8 @@ public:
 
     /// Moves the objects that it governs to where it wants them. False when none had to move.
     virtual bool Enforce() = 0;
+    /// Whether it moves that one; another of its objects may be free.
+    virtual bool Governs(const ktAppPlacedObject& object) const { return GetConstrainedObject(1) == &object; }
 
     void OnEvent(ktEvent& event, int datum) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
@@ -150,6 +153,9 @@ public:
 
     const char* GetTypeName() const override { return "Stacking"; }
     int GetNumNeeded() const override { return 1000; }
+    bool Governs(const ktAppPlacedObject& object) const override {
+        return GetConstrainedObject(1) != &object && std::ranges::count(GetObjects(), &object) > 0;
+    }
 
     bool IsHorizontal() const { return horizontal_; }
     int GetAlignment() const { return alignment_; }

@@ -1,13 +1,17 @@
 // What a layout document publishes.
 
+#include <algorithm>
 #include <set>
 
 #include "common/commands/callchecks.h"
 #include "common/geometry/rectangles.h"
+#include "common/text/excerpt.h"
 #include "editor/constraints/ktconstraints.h"
 #include "editor/document/ktdevice.h"
+#include "editor/document/layercheck.h"
 #include "editor/document/overlaynames.h"
 #include "editor/objects/ktclipboard.h"
+#include "editor/placed/ktdeviceref.h"
 #include "editor/placed/ktplacedshape.h"
 #include "editor/placed/ktsection.h"
 #include "editor/placed/kttext.h"
@@ -21,14 +25,24 @@ std::unique_ptr<Section> NewSection(double z, double x, double angle = 0) {
     return section;
 }
 
-/// The objects of these indices; nothing when one names none, or comes twice.
+/// The objects of these indices; refuses the call when one names none, or comes twice.
 std::optional<std::vector<ktAppPlacedObject*>> DistinctObjects(const ktDevice& document,
                                                                const std::vector<int>& indices) {
     std::vector<ktAppPlacedObject*> objects;
-    for (const int index : indices) objects.push_back(document.GetObjectAt(index));
-    const std::set distinct(objects.begin(), objects.end());
-    return error || distinct.contains(nullptr) || distinct.size() != objects.size() ? std::nullopt
-                                                                                    : std::optional(objects);
+    for (const int index : indices) {
+        if (!ktCheckIndex("object", index, document.GetNumObjects())) return std::nullopt;
+        if (std::ranges::count(indices, index) > 1) ktRefuseCall(ktFormat("object %d is named twice", index));
+        objects.push_back(document.GetObjectAt(index));
+    }
+    return error ? std::nullopt : std::optional(objects);
+}
+
+bool CheckPoint(const char* name, int alignment) {
+    return ktCheckArgument(name, alignment, {1, 9});
+}
+
+bool CheckSpacings(double z, double x) {
+    return ktCheckArgument("spacingz", z, ktPositive) && ktCheckArgument("spacingx", x, ktPositive);
 }
 
 /// Whether a new object of the class makes sense in a structure, and could be read again: not so what needs other
@@ -65,16 +79,19 @@ void ktDevice::OnPublish() {
     PublishCommand(
         "setgrid",
         [this](bool shown, bool lines, bool minorLines, double z, double x) {
-            SetGridSettings({shown, lines, minorLines, z, x});
+            if (CheckSpacings(z, x)) SetGridSettings({shown, lines, minorLines, z, x});
         },
         "( shown, linesshown, linesminorshown, spacingz, spacingx ): set the grid");
     PublishCommand(
         "setsnap",
         [this](bool enabled, double z, double x) {
-            SetSnapSettings({enabled, z, x});
+            if (CheckSpacings(z, x)) SetSnapSettings({enabled, z, x});
         },
         "( enabled, spacingz, spacingx ): set the snapping");
-    PublishCommand("removeobject", &ktDevice::RemoveObjectAt, "( index ): remove the specified object");
+    const auto removeObject = [this](int index) {
+        if (ktCheckIndex("object", index, GetNumObjects())) RemoveObjectAt(index);
+    };
+    PublishCommand("removeobject", removeObject, "( index ): remove the specified object");
     PublishFunction("copyobjects", &ktDevice::CopyObjectsCommand,
                     "( index1, index2, ... ): copy the specified objects to the clipboard");
     PublishFunction("paste", &ktDevice::PasteCommand,
@@ -115,11 +132,17 @@ void ktDevice::PublishStructureMembers() {
     if (GetFDParameters())
         PublishVar("fdparameters", *GetFDParameters(), "parameters for Frequency Domain calculations");
 
-    PublishCommand("changeorder", &ktDevice::ChangeOrder, "( index, newindex ): move an object within the list");
-    const auto setReferenceSensor = [this](int index) {
-        ktAppPlacedObject* object = GetObjectAt(index);
-        if (index == 0 || (object && object->IsKindOf("ktSensor"))) SetReferenceSensor(object);
+    const auto changeOrder = [this](int index, int newIndex) {
+        if (ktCheckIndex("object", index, GetNumObjects())) ChangeOrder(index, newIndex);
     };
+    const auto setReferenceSensor = [this](int index) {
+        if (index != 0 && !ktCheckIndex("object", index, GetNumObjects())) return;
+        ktAppPlacedObject* object = GetObjectAt(index);
+        if (object && !object->IsKindOf("ktSensor"))
+            return ktRefuseCall(ktFormat("object %d (%s) is no sensor", index, object->GetTypeName()));
+        SetReferenceSensor(object);
+    };
+    PublishCommand("changeorder", changeOrder, "( index, newindex ): move an object within the list");
     PublishCommand("setrefsensor", setReferenceSensor,
                    "( index ): make the specified object the reference sensor, 0 for none");
     PublishCommand("insertobjectbyclass", &ktDevice::InsertObjectByClassCommand,
@@ -143,7 +166,7 @@ void ktDevice::PublishStructureMembers() {
 
 void ktDevice::PublishConstraintCommands() {
     const auto addLock = [this](int index, int alignment) -> ktAppObject* {
-        if (!GetObjectAt(index) || !ktIsAlignmentPoint(alignment)) return nullptr;
+        if (!ktCheckIndex("object", index, GetNumObjects()) || !CheckPoint("alignment", alignment)) return nullptr;
         auto lock = std::make_unique<ktLockConstraint>();
         lock->SetObjects({GetObjectAt(index)});
         lock->SetAlignment(alignment);
@@ -153,8 +176,8 @@ void ktDevice::PublishConstraintCommands() {
     const auto addCartesian = [this](bool horizontal, bool vertical, int sub, int subAlignment, int dom,
                                      int domAlignment) -> ktAppObject* {
         const auto objects = DistinctObjects(*this, {sub, dom});
-        if (!objects || !(horizontal || vertical) || !ktIsAlignmentPoint(subAlignment) ||
-            !ktIsAlignmentPoint(domAlignment))
+        if (!horizontal && !vertical) ktRefuseCall("horizontal, vertical or both must be 1");
+        if (!objects || !CheckPoint("subalignment", subAlignment) || !CheckPoint("domalignment", domAlignment))
             return nullptr;
         auto constraint = std::make_unique<ktCartesianConstraint>(horizontal, vertical);
         constraint->SetObjects(*objects);
@@ -163,8 +186,11 @@ void ktDevice::PublishConstraintCommands() {
         constraint->UpdateExtents();
         return AddConstraint(std::move(constraint));
     };
+    const auto remove = [this](int index) {
+        if (ktCheckIndex("constraint", index, static_cast<int>(constraints_.size()))) RemoveConstraint(index);
+    };
     PublishList("constraints", constraints_, "the constraints of the device");
-    PublishCommand("removeconstraint", &ktDevice::RemoveConstraint, "( index ): remove the specified constraint");
+    PublishCommand("removeconstraint", remove, "( index ): remove the specified constraint");
     PublishCommand("addlockconstraint", addLock, "( object, alignment ): hold a point of an object where it is");
     PublishCommand(
         "addcartesianconstraint", addCartesian,
@@ -182,11 +208,22 @@ void ktDevice::PublishSubDevices(const ktSubDeviceKind& kind) {
         document->CopySnapSettingsFromParent();
         return AddSubDevice(std::move(document));
     };
+    const auto has = [this](int index) {
+        return ktCheckIndex("sub-device", index, static_cast<int>(subDevices_.size()));
+    };
+    const auto remove = [=, this](int index) {
+        if (!has(index)) return;
+        for (int i = 1; i <= GetNumObjects(); ++i)
+            if (const auto* reference = dynamic_cast<const ktDeviceRef*>(GetObjectAt(i));
+                reference && reference->GetSubDevice() == subDevices_[index - 1].get())
+                return ktRefuseCall(ktFormat("sub-device %d is in use: object %d shows it", index, i));
+        RemoveSubDevice(index);
+    };
+    const auto duplicate = [=, this](int index) { return has(index) ? DuplicateSubDevice(index) : nullptr; };
     PublishList(kind.list, subDevices_, "list of sub-devices");
     PublishCommand(kind.addCommand, add, "( minz, maxz, minx, maxx ): add a sub-device");
-    PublishCommand(kind.removeCommand, &ktDevice::RemoveSubDevice, "( index ): remove the specified sub-device");
-    PublishCommand(kind.duplicateCommand, &ktDevice::DuplicateSubDevice,
-                   "( index ): duplicate the specified sub-device");
+    PublishCommand(kind.removeCommand, remove, "( index ): remove the specified sub-device");
+    PublishCommand(kind.duplicateCommand, duplicate, "( index ): duplicate the specified sub-device");
 }
 
 void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, const KTString& xmin,
@@ -201,7 +238,9 @@ void ktDevice::SetDimensionsCommand(const KTString& zmin, const KTString& zmax, 
     const auto wanted = [&](int i) {
         return std::abs(extents[i].GetValue()) == ktUnchanged ? present[i]->GetValue() : extents[i].GetValue();
     };
-    if (!(wanted(0) < wanted(1) && wanted(2) < wanted(3))) return ktRefuseCall("the device would have no size");
+    if (!(wanted(0) < wanted(1) && wanted(2) < wanted(3)))
+        return ktRefuseCall(ktFormat("the device would have no size, from z = %g to %g and from x = %g to %g",
+                                     wanted(0), wanted(1), wanted(2), wanted(3)));
     SetDimensions(extents[0], extents[1], extents[2], extents[3]);
 }
 
@@ -227,11 +266,20 @@ void ktDevice::CopyObjectsCommand(KTCommandArgList& call) {
     // In the order of the document, so that what is attached to an element follows it.
     const std::vector<int> given = IntegersFrom(call, 1);
     const std::set sorted(given.begin(), given.end());
+    if (sorted.empty()) ktRefuseCall("no object is named");
     const auto objects = DistinctObjects(*this, {sorted.begin(), sorted.end()});
-    if (!objects || objects->empty()) return ktRefuseCall("these are no objects to copy");
+    if (!objects) return;
+    const std::shared_ptr<ktClipboardContent> before = ktGetClipboard().GetContent();
     ktGetClipboard().BeginCopy();
     for (ktAppPlacedObject* object : *objects) object->CopyToClipboard();
     ktGetClipboard().EndCopy();
+    if (!ktGetClipboard().IsEmpty()) return;
+
+    ktGetClipboard().SetContent(before);
+    KTString names = "";
+    for (const ktAppPlacedObject* object : *objects)
+        names += ktFormat("%sobject %d (%s)", names.Empty() ? "" : ", ", GetObjectIndex(object), object->GetTypeName());
+    ktRefuseCall(names + " can only be copied together with what it is connected to");
 }
 
 void ktDevice::PasteCommand(KTCommandArgList& call) {
@@ -241,19 +289,22 @@ void ktDevice::PasteCommand(KTCommandArgList& call) {
 }
 
 ktAppObject* ktDevice::InsertObjectByClassCommand(const KTString& className) {
+    const auto refuse = [&](const char* reason) {
+        return ktRefuseCall(ktFormat("\"%s\" %s", Excerpt(className).Chars(), reason)), nullptr;
+    };
     const ktClassInfo* objectClass = FindClass(className);
-    if (!objectClass || !objectClass->IsKindOf(ktAppPlacedObject::getStaticClassInfo()) ||
-        (IsSubDevice() && objectClass->IsKindOf("ktInstrument")))
-        return nullptr;
+    if (!objectClass || !objectClass->IsKindOf(ktAppPlacedObject::getStaticClassInfo()))
+        return refuse("is no class of objects, such as \"FsRectangle\" is");
+    if (IsSubDevice() && objectClass->IsKindOf("ktInstrument")) return refuse("cannot stand in a sub-device");
     auto object = ktDowncast<ktAppPlacedObject>(objectClass->CreateObject());
-    if (!object) return nullptr;
+    if (!object) return refuse("is only the base of other classes");
     object->SetParent(this);
     if (auto modern = object->CreateReplacement()) object = std::move(modern);  // an obsolete class is only ever read
-    if (!CanStandAlone(*object->getClassInfo())) return ktRefuseCall("such an object cannot stand alone"), nullptr;
+    if (!CanStandAlone(*object->getClassInfo())) return refuse("cannot stand alone");
     if (object->IsKindOf("FsShape") || object->IsKindOf(ktText::getStaticClassInfo())) {
         int layer = 1;
         while (GetObjectLayer(layer) && !AcceptsObjectLayer(*object, layer)) ++layer;
-        if (!GetObjectLayer(layer)) return nullptr;  // its record could not be read again
+        if (!GetObjectLayer(layer)) return refuse("needs a layer of another kind than there is");
         object->SetObjectLayer(GetObjectLayer(layer), true);
     }
     return AddObject(std::move(object));
@@ -263,9 +314,12 @@ ktAppObject* ktDevice::AddTextCommand(int layer, double z, double x, double angl
                                       double aspectRatio, double lineWidth, int font) {
     auto label = std::make_unique<ktText>();
     label->SetParent(this);
-    if (!label->SetObjectLayerIndex(layer) || !(height > 0 && aspectRatio > 0 && lineWidth >= 0) || font < 0 ||
-        font > ktText::kLastFont)
-        return ktRefuseCall("the layer, a size or the font is invalid"), nullptr;
+    if (!ktCheckArgument("height", height, ktPositive) || !ktCheckArgument("aspectratio", aspectRatio, ktPositive) ||
+        !ktCheckArgument("linewidth", lineWidth, ktNotNegative) ||
+        !ktCheckArgument("font", font, {0, ktText::kLastFont}))
+        return nullptr;
+    if (!ktCheckObjectLayer(this, *label, layer)) return nullptr;
+    label->SetObjectLayerIndex(layer);
     label->SetPosition(z, x, angle);
     label->text = text;
     label->height = height;
@@ -280,10 +334,9 @@ ktAppObject* ktDevice::AddStackingConstraintCommand(KTCommandArgList& call) {
     const bool horizontal = call[1];
     const int alignment = call[2];
     const auto objects = DistinctObjects(*this, IntegersFrom(call, 3));
-    if (!objects || !ktStackingConstraint::IsAlignment(alignment)) {
-        ktRefuseCall("the objects or their alignment are invalid");
+    if (!objects ||
+        !ktCheckArgument("alignment", alignment, {ktStackingConstraint::kFree, ktStackingConstraint::kHighEdge}))
         return nullptr;
-    }
     auto stack = std::make_unique<ktStackingConstraint>(horizontal, alignment);
     stack->SetObjects(*objects);
     return AddConstraint(std::move(stack));

@@ -49,6 +49,14 @@ void OrderRemovals(std::vector<KTString>& texts) {
     std::ranges::transform(removals, texts.begin(), &Removal::text);
 }
 
+/// Objects that are tied together move in any order, since constraints see them only when all have arrived. Statements
+/// for anything else than the document's objects stay as they are.
+KTString InBracketOfConstraints(const ktDevice& document, const KTString& statements) {
+    const KTString path = document.GetPath();
+    const bool moves = !document.GetConstraints().empty() && statements.View().starts_with((path + ".objects[").View());
+    return moves ? ktInChangeBracket(path, statements) : statements;
+}
+
 /// What the step would paste. Objects of another document are copied, so that their expressions outlive that one.
 ktClipboardState ClipboardFor(ktDevice& document) {
     ktClipboardState state = ktClipboardState::Present();
@@ -225,6 +233,11 @@ void ktCommandManager::EndBatch() {
     OrderRemovals(texts);
     KTString joined = "";
     for (const KTString& text : texts) joined += ktScriptLine(text);
+    const ktDevice& document = *owner_.GetDevice();
+    if (ktSplitStatements(joined).size() > 1) {
+        joined = InBracketOfConstraints(document, joined);
+        for (const auto& subDevice : document.GetSubDevices()) joined = InBracketOfConstraints(*subDevice, joined);
+    }
     Execute(joined);
 }
 

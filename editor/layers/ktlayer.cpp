@@ -1,5 +1,6 @@
 #include "editor/layers/ktlayer.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "editor/objects/diffscript.h"
@@ -86,5 +87,8 @@ void ktLayer::OnPublish() {
             SetColour({red, green, blue});
         },
         "( red, green, blue ): set the colour of the layer");
-    PublishCommand("setshading", &ktLayer::SetShading, "( shading ): set the shading of the layer");
+    const auto setShading = [this](int shading) {
+        if (ktCheckArgument("shading", shading, {ktSHADING_SOLID, ktSHADING_DOTS_VERY_HEAVY})) SetShading(shading);
+    };
+    PublishCommand("setshading", setShading, "( shading ): set the shading of the layer");
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/text/ascii.h"
 #include "common/text/numbertext.h"
 #include "editor/document/ktdevice.h"
@@ -107,10 +108,21 @@ void ktLayerList::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 
 void ktLayerList::OnPublish() {
     ktAppObject::OnPublish();
+    const auto has = [this](int i) { return ktCheckIndex("layer", i, GetNumLayers()); };
+    const auto remove = [=, this](int i) {
+        if (!has(i)) return;
+        if (GetNumLayers() == 1) ktRefuseCall("the last layer stays");
+        if (IsInUse(*GetLayer(i))) ktRefuseCall(ktFormat("layer %d (%s) is in use", i, GetLayer(i)->GetName().Chars()));
+        if (!error) RemoveLayer(i);
+    };
+    const auto duplicate = [=, this](int i) { return has(i) ? DuplicateLayer(i) : nullptr; };
+    const auto move = [=, this](int from, int to) {
+        if (has(from) && has(to)) MoveLayer(from, to);
+    };
     PublishList("layers", layers_, "the layers");
-    PublishCommand("removelayer", &ktLayerList::RemoveLayer, "( index ): remove a layer that is not in use");
-    PublishCommand("duplicatelayer", &ktLayerList::DuplicateLayer, "( index ): insert a copy of a layer after it");
-    PublishCommand("movelayer", &ktLayerList::MoveLayer, "( index, newindex ): move a layer within the list");
+    PublishCommand("removelayer", remove, "( index ): remove a layer that is not in use");
+    PublishCommand("duplicatelayer", duplicate, "( index ): insert a copy of a layer after it");
+    PublishCommand("movelayer", move, "( index, newindex ): move a layer within the list");
 }
 
 // ktPhysicalLayerList
@@ -140,7 +152,11 @@ void ktPhysicalLayerList::OnPublish() {
     PublishCommand(
         "addlayer", [this] { return AddLayer(std::make_unique<ktPhysicalLayer>()); }, "(): add a layer on top");
     PublishCommand(
-        "insertlayer", [this](int i) { return InsertLayer(i, std::make_unique<ktPhysicalLayer>()); },
+        "insertlayer",
+        [this](int i) {
+            const bool fits = ktCheckArgument("index", i, {1.0, GetNumLayers() + 1.0});
+            return fits ? InsertLayer(i, std::make_unique<ktPhysicalLayer>()) : nullptr;
+        },
         "( index ): insert a layer at the specified index");
 }
 

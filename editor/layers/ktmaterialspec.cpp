@@ -1,5 +1,6 @@
 #include "editor/layers/ktmaterialspec.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/materials/materbase.h"
 #include "common/records/recordline.h"
@@ -217,6 +218,9 @@ void ktMaterialSpec::OnPublish() {
          {std::pair("xx", &xx), {"yy", &yy}, {"zz", &zz}, {"xy", &xy}, {"xz", &xz}, {"yz", &yz}})
         PublishVar(prefix_ + "rix" + name, *element, name + KTString(" element of the refractive index tensor"));
     PublishVar(prefix_ + "material", material, "material of the materials database");
-    PublishCommand("set" + prefix_ + "spec", &ktMaterialSpec::SetSpecType,
+    const auto setType = [this](int type) {
+        if (ktCheckArgument("type", type, {kIndex, kDatabase})) SetSpecType(type);
+    };
+    PublishCommand("set" + prefix_ + "spec", setType,
                    "( type ): 1=refractive index, 2=anisotropic, 3=material of the database");
 }

@@ -1,5 +1,6 @@
 #include "editor/layers/ktyspec.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
@@ -113,11 +114,16 @@ void ktVerticalSpec::OnPublish() {
     PublishVar(form_.yName, y_, "y-coordinate in " + ktMicronsString + ", where it is given as a number");
     if (!form_.depthName.Empty())
         PublishVar(form_.depthName, depth_, "depth below the top boundary in " + ktMicronsString);
-    PublishCommand("set" + form_.stem + "spec", &ktVerticalSpec::SetSpecType,
-                   "( spec ): set how the y-position is given");
-    PublishCommand(
-        "set" + form_.stem + "layer", [this](int index) { SetLayer(index); },
-        "( index ): set the physical layer that gives the y-position, 0 for none");
+    const auto setType = [this](int type) {
+        if (ktCheckArgument("spec", type, {1.0, static_cast<double>(form_.numTypes)})) SetSpecType(type);
+    };
+    const auto setLayer = [this](int index) {
+        if (index == 0 || ktCheckIndex("layer", index, GetLayerList() ? GetLayerList()->GetNumLayers() : 0))
+            SetLayer(index);
+    };
+    PublishCommand("set" + form_.stem + "spec", setType, "( spec ): set how the y-position is given");
+    PublishCommand("set" + form_.stem + "layer", setLayer,
+                   "( index ): set the physical layer that gives the y-position, 0 for none");
 }
 
 // The four kinds

@@ -5,7 +5,9 @@
 #include "common/commands/callchecks.h"
 #include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
+#include "editor/constraints/ktheldchange.h"
 #include "editor/document/ktdevice.h"
+#include "editor/history/trial.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
@@ -16,8 +18,17 @@ KT_IMPLEMENT_CLASS_NO_FACTORY(ktAppObject, KTObject)
 
 namespace {
 
+struct OpenBatch {
+    ktAppObject* object;
+    std::unique_ptr<ktHeldChange> held;
+};
+
 /// An entry for every open StartChange, the newest last.
-std::vector<ktAppObject*> openBatches;
+std::vector<OpenBatch> openBatches;
+
+/// Why the batch that ended last has not moved its object; empty when there is no reason to complain. Not a member,
+/// since the end of a batch may delete the object.
+KTString hold = "";
 
 /// Counts the ktChanges of all objects. A command that opens none has changed nothing.
 std::size_t numChanges = 0;
@@ -35,6 +46,10 @@ private:
     Body body_;
     ktResultKind resultKind_;
 };
+
+void ReportHold() {
+    if (!hold.Empty()) error.set("%s\n", hold.Chars());
+}
 
 template <class T>
 T* FirstAbove(const ktAppObject& object) {
@@ -54,7 +69,7 @@ ktAppObject::ktAppObject() {
 
 ktAppObject::~ktAppObject() {
     eventNode_.RemoveAllSources();
-    if (batchDepth_ > 0) std::erase(openBatches, this);
+    if (batchDepth_ > 0) std::erase_if(openBatches, [this](const OpenBatch& each) { return each.object == this; });
 }
 
 // Tree and names
@@ -176,8 +191,9 @@ void ktAppObject::NotifyAfterRemoval() {
 }
 
 void ktAppObject::StartChange() {
-    openBatches.push_back(this);
-    if (++batchDepth_ > 1) return;
+    const bool isFirst = ++batchDepth_ == 1;
+    openBatches.emplace_back(this, isFirst ? ktHeldChange::Begin(*this) : nullptr);
+    if (!isFirst) return;
     rejected_ = false;
     // What is invalid already can only get better, if need be in several steps.
     if (ChecksGeometry() && IsGeometryValid()) batchSnapshot_ = SavePlacementSnapshot();
@@ -187,14 +203,19 @@ void ktAppObject::StartChange() {
 
 void ktAppObject::FinishChange() {
     if (batchDepth_ == 0) return;
-    openBatches.erase(std::next(std::find(openBatches.rbegin(), openBatches.rend(), this)).base());
+    const auto newest = std::ranges::find(openBatches.rbegin(), openBatches.rend(), this, &OpenBatch::object);
+    const std::unique_ptr<ktHeldChange> held = std::move(newest->held);
+    openBatches.erase(std::next(newest).base());
+    hold = "";
     if (--batchDepth_ > 0) return;
     const std::unique_ptr<ktPlacementSnapshot> before = std::move(batchSnapshot_);
     rejected_ = before && !IsGeometryValid();
     rejectedValue_ = "";
     if (rejected_) RestorePlacementSnapshot(*before);
+    if (held) held->NoteWish();
     NotifyPropChanged(true);
     NotifyChanged(true);
+    if (held && !error) hold = held->TakeBackIfHeld();
 }
 
 // Whatever was put back before it did not help: so it is to blame, also where others are too.
@@ -213,12 +234,12 @@ std::size_t ktAppObject::GetNumOpenBatches() {
 }
 
 void ktAppObject::CloseBatches(std::size_t count) {
-    while (openBatches.size() > count) openBatches.back()->FinishChange();
+    while (openBatches.size() > count) openBatches.back().object->FinishChange();
 }
 
 bool ktAppObject::IsBatchOpenIn(const ktDevice& document) {
-    return std::ranges::any_of(openBatches, [&](const ktAppObject* object) {
-        const ktDevice* above = object == &document ? &document : object->GetDevice();
+    return std::ranges::any_of(openBatches, [&](const OpenBatch& batch) {
+        const ktDevice* above = batch.object == &document ? &document : batch.object->GetDevice();
         return above && &above->GetRootDevice() == &document;
     });
 }
@@ -250,6 +271,7 @@ void ktAppObject::SetParam(KTCommandElt& element, const char* value, const char*
     if (!error) OnVariableSet(element, path, value);
     FinishChange();
     if (canBeRejected) ReportRejection();
+    ReportHold();
 }
 
 void ktAppObject::OnEvent(ktEvent& event, int) {
@@ -399,6 +421,11 @@ void ktAppObject::OnPublish() {
         if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
         FinishChange();
         ReportRejection();
+        // A script may rely on such a batch, but a sheet stays open.
+        if (ktIsTrialGoingOn())
+            ReportHold();
+        else if (!hold.Empty())
+            wlprintf("%s\n", hold.Chars());
     };
     PublishFunction("finishchange", finish, "(): finish a batch of changes");
     PublishEdit("setsize", &ktAppObject::SetSize2D, "( sizez, sizex ): set the size of the object");
@@ -415,13 +442,15 @@ void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTComma
         if (!ktCheckCount(call, numArguments)) return result;
         const bool canBeRejected = ChecksGeometry();  // as in SetParam
         rejected_ = false;
+        hold = "";
         if (inBatch) StartChange();
         const std::size_t changesBefore = numChanges;
         function->Invoke(result, call);
         if (inBatch) FinishChange();
         if (canBeRejected) ReportRejection();
+        ReportHold();
         if (numArguments > 0 && result.IsEmpty() && numChanges == changesBefore)
-            ktRefuseCall("nothing to do for these arguments");
+            ktRefuseCall(ktFormat("the %s has nothing that this could change", GetTypeName()));
         return result;
     };
     PublishSharedFunction(name, std::make_shared<CountedFunction>(run, function->GetResultKind()), description);

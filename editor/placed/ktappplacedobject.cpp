@@ -79,8 +79,7 @@ void AddOffset(ktParameter<double>& parameter, double by) {
 }
 
 bool CheckNumObjects(int n) {
-    if (n < 1) ktRefuseCall("an array has at least one object");
-    return !error;
+    return ktCheckArgument("the number of objects", n, {1});
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 #include "editor/placed/kttext.h"
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/commands/valuelimits.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
+#include "editor/document/layercheck.h"
 #include "editor/layers/ktmasklayer.h"
 #include "editor/objects/diffscript.h"
 #include "ui/charts/engine/vztext.h"
@@ -100,6 +102,9 @@ void ktText::OnPublish() {
     ktPublishInRange(*this, "font", font, {0, 3}, "stroke font, 0 to 3");
     PublishCommand("getobjectlayerindex", &ktText::GetObjectLayerIndex, "(): get the index of the mask layer");
     PublishCommand(
-        "setobjectlayerindex", [this](int index) { SetObjectLayerIndex(index); },
+        "setobjectlayerindex",
+        [this](int index) {
+            if (ktCheckObjectLayer(GetDevice(), *this, index)) SetObjectLayerIndex(index);
+        },
         "( index ): move the text to the specified mask layer");
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/records/recordline.h"
 #include "structure/document/fsdeviceref.h"
 #include "structure/document/ktsubgridregion.h"
@@ -75,8 +76,10 @@ void FsDevice::OnPublish() {
 }
 
 ktAppObject* FsDevice::AddReferenceCommand(double z, double x, int subDevice) {
+    int count = 0;
+    while (GetSubDevice(getStaticClassInfo(), count + 1)) ++count;
+    if (!ktCheckIndex("sub-device", subDevice, count)) return nullptr;
     ktDevice* device = GetSubDevice(getStaticClassInfo(), subDevice);
-    if (!device) return nullptr;
     auto reference = std::make_unique<FsDeviceRef>();
     reference->SetSubDevice(device);
     reference->SetPositionZX(z, x);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "common/commands/callchecks.h"
+#include "editor/document/layercheck.h"
 #include "structure/document/fsdevice.h"
 #include "structure/paths/fsarc.h"
 #include "structure/paths/fspath.h"
@@ -132,9 +133,27 @@ constexpr AddCommand kAddCommands[] = {
      "( masklayerindex, z, x, angle, radius, arcangle, pathwidth ): add the specified arc to the specified mask layer"},
 };
 
+/// With their names, such as "sizez 1, sizex -2"; of a polygon only the numbers.
+KTString DescribeSettings(const AddCommand& command, Settings values) {
+    std::string_view names = command.description;
+    const auto takeName = [&] {
+        const std::string_view name = names.substr(0, names.find_first_of(",)"));
+        names.remove_prefix(std::min(name.size() + 1, names.size()));
+        return KTString(Trimmed(name));
+    };
+    for (int i = 0; i < kNumCommonArguments; ++i) takeName();
+    KTString text = "";
+    for (const double value : values) {
+        if (!text.Empty()) text += ", ";
+        if (command.numSettings != AddCommand::kVertices) text += takeName() + " ";
+        text += ktFormat("%g", value);
+    }
+    return text;
+}
+
 ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCommandArgList& call) {
-    const auto refuse = [](const char* reason) { return ktRefuseCall(reason), nullptr; };
-    if (!command.Takes(call.nargs() - kNumCommonArguments)) return refuse("wrong number of arguments");
+    if (!command.Takes(call.nargs() - kNumCommonArguments))
+        return ktRefuseCall(ktFormat("%d arguments are too many or too few", call.nargs())), nullptr;
     const int layer = call[1];
     const double z = call[2], x = call[3], angle = call[4];
     std::vector<double> settings;
@@ -142,8 +161,8 @@ ktAppObject* AddShape(FsDevice& structure, const AddCommand& command, const KTCo
     if (error) return nullptr;
 
     std::unique_ptr<FsShape> shape = command.make(settings);
-    if (!shape) return refuse("the geometry is invalid, so nothing was added");
-    if (!structure.AcceptsObjectLayer(*shape, layer)) return refuse("the layer cannot hold such a shape");
+    if (!shape) return ktRefuseCall("the geometry is invalid with " + DescribeSettings(command, settings)), nullptr;
+    if (!ktCheckObjectLayer(&structure, *shape, layer)) return nullptr;
     shape->SetParent(&structure);
     shape->SetObjectLayerIndex(layer);
     shape->SetPosition(z, x, angle);

@@ -129,7 +129,10 @@ void ktFDTDMaterialParamsDatabase::OnPublish() {
     PublishCommand("getnummaterials", &Database::GetNumEntries, "(): get the number of materials");
     PublishFunction("addmaterial", &Database::AddMaterialCommand,
                     "( materialname[, xparam[, yparam]] ): add the specified material");
-    PublishCommand("removematerial", &Database::RemoveEntry, "( index ): remove the specified material");
+    const auto remove = [this](int i) {
+        if (ktCheckIndex("material", i, GetNumEntries())) RemoveEntry(i);
+    };
+    PublishCommand("removematerial", remove, "( index ): remove the specified material");
     PublishList("materials", entries_, "list of materials");
 }
 

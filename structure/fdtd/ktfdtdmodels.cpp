@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
@@ -94,10 +95,14 @@ ktFDTDPoleModel::ktFDTDPoleModel(const char* subject, const ktClassInfo& poleCla
 void ktFDTDPoleModel::OnPublish() {
     ktAppObject::OnPublish();
     const auto addPole = [this] { AddPole(); };
+    const auto removePole = [this](int i) {
+        if (ktCheckIndex("pole", i, GetNumPoles()) && GetNumPoles() == 1) ktRefuseCall("the last pole stays");
+        if (!error) RemovePole(i);
+    };
     PublishCommand("getnumpoles", &ktFDTDPoleModel::GetNumPoles, kGetNumPolesHelp);
     PublishCommand("setnumpoles", &ktFDTDPoleModel::SetNumPoles, "( numpoles ): set the number of poles");
     PublishCommand("addpole", addPole, "(): add a pole");
-    PublishCommand("removepole", &ktFDTDPoleModel::RemovePole, "( index ): remove the specified pole");
+    PublishCommand("removepole", removePole, "( index ): remove the specified pole");
     PublishList("poleparameters", poles_, "list of pole parameters");
     PublishValues();
 }

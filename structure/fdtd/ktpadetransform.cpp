@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "common/commands/callchecks.h"
 #include "common/numbers/constants.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/document/ktdevice.h"
@@ -31,7 +32,9 @@ KtPadeTransform::KtPadeTransform() {
 
 void KtPadeTransform::OnPublish() {
     ktAppObject::OnPublish();
-    const auto run = [](int, int, double, double, int, int, int, int, int, int, int) {};
+    const auto run = [](int, int, double, double, int, int, int, int, int, int, int) {
+        ktRefuseCall("there is no FDTD calculation to analyse");
+    };
     PublishCommand("run", run,
                    "( sensorindex, fieldcomponent, minwavelength, maxwavelenght, wavelengthnumber, spectrumdomain, "
                    "padetimeundersmple, startstep, stepsnum, resonancenubmer, algorithm): calculates sensor resonance "

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
@@ -53,16 +54,28 @@ ktScannerParameters::ktScannerParameters() {
 void ktScannerParameters::OnPublish() {
     using Scanner = ktScannerParameters;
     using Text = const KTString&;
-    const auto getter = [this](KTString ktScannerAction::*field) {
-        return [this, field](int i) { return HasAction(i) ? std::optional(actions_[i - 1].*field) : std::nullopt; };
+    const auto has = [this](int i) { return ktCheckIndex("scanner action", i, GetNumActions()); };
+    const auto getter = [=, this](KTString ktScannerAction::*field) {
+        return [=, this](int i) { return has(i) ? std::optional(actions_[i - 1].*field) : std::nullopt; };
     };
-    const auto set = [this](int i, Text description, Text command, Text name, Text label, Text resultDescription,
-                            int colour, Text file) {
-        SetAction(i, {description, command, name, label, resultDescription, colour, file});
+    const auto set = [=, this](int i, Text description, Text command, Text name, Text label, Text resultDescription,
+                               int colour, Text file) {
+        if (has(i)) SetAction(i, {description, command, name, label, resultDescription, colour, file});
     };
     const auto add = [this](Text description, Text command, Text name, Text label, Text resultDescription, int colour,
                             Text file) {
         AddAction({description, command, name, label, resultDescription, colour, file});
+    };
+    const auto remove = [=, this](int i) {
+        if (has(i)) RemoveAction(i);
+    };
+    const auto raise = [=, this](int i) {
+        if (has(i) && i == 1) ktRefuseCall("scanner action 1 is the first already");
+        if (!error) RaiseAction(i);
+    };
+    const auto lower = [=, this](int i) {
+        if (has(i) && i == GetNumActions()) ktRefuseCall(ktFormat("scanner action %d is the last already", i));
+        if (!error) LowerAction(i);
     };
 
     PublishValues();
@@ -78,12 +91,12 @@ void ktScannerParameters::OnPublish() {
     PublishCommand("addscanneraction", add,
                    "( description, command, resultname, resultlabel, resultdescription, plotcolour, exportfilename ): "
                    "add an action to be performed after each calculation in the scan");
-    PublishCommand("removescanneraction", &Scanner::RemoveAction,
+    PublishCommand("removescanneraction", remove,
                    "( index ): remove the specified action to be performed after each calculation in the scan");
-    PublishCommand("raisescanneraction", &Scanner::RaiseAction,
+    PublishCommand("raisescanneraction", raise,
                    "( index ): raise the specified action in the list of actions to be performed after each "
                    "calculation in the scan");
-    PublishCommand("lowerscanneraction", &Scanner::LowerAction,
+    PublishCommand("lowerscanneraction", lower,
                    "( index ): lower the specified action in the list of actions to be performed after each "
                    "calculation in the scan");
 }

@@ -19,13 +19,19 @@ struct Place {
 /// Null, and nothing is added, when the layer does not exist or the geometry would be invalid.
 ktAppObject* Add(ktDevice& document, std::unique_ptr<ktInstrument> instrument, const Place& place) {
     ktPhysicalLayer* layer = document.GetPhysicalLayerList()->GetLayer(place.layer);
-    const auto refuse = [](const char* reason) { return ktRefuseCall(reason), nullptr; };
-    if (!layer && place.layer >= 1) return refuse("there is no such physical layer");
+    if (place.layer >= 1 &&
+        !ktCheckIndex("physical layer", place.layer, document.GetPhysicalLayerList()->GetNumLayers()))
+        return nullptr;
     instrument->SetParent(&document);
     instrument->SetPosition(place.z, place.x, place.angle);
     instrument->SetSize2D(place.sizeZ, place.sizeX);
     if (layer) instrument->SetYRangeToLayer(layer);
-    if (!instrument->IsGeometryValid()) return refuse("the geometry would be invalid");
+    if (!ktCheckArgument("sizez", place.sizeZ, ktNotNegative) || !ktCheckArgument("sizex", place.sizeX, ktNotNegative))
+        return nullptr;
+    if (!instrument->IsGeometryValid()) {
+        ktRefuseCall(ktFormat("no %s can have the angle %g", instrument->GetTypeName(), place.angle));
+        return nullptr;
+    }
 
     const ktChange change(document);
     const bool isFirstSensor = dynamic_cast<ktSensor*>(instrument.get()) && document.GetNumSensors() == 0;

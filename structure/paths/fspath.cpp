@@ -291,7 +291,7 @@ void FsPath::OnPublish() {
     const auto setWidth = [this](KTCommandArgList& call) {
         if (!ktCheckCount(call, 1, 2)) return;
         const double atEnd1 = call[1], atEnd2 = call[call.nargs()];
-        if (!(atEnd1 > 0 && atEnd2 > 0)) return ktRefuseCall("a width must be positive");
+        if (!ktCheckArgument("width1", atEnd1, ktPositive) || !ktCheckArgument("width2", atEnd2, ktPositive)) return;
         SetWidths(atEnd1, atEnd2);
         if (WasChangeRejected())
             ktRefuseCall(ktFormat("widths of %g and %g um would leave the geometry invalid", atEnd1, atEnd2));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "common/commands/callchecks.h"
 #include "common/commands/statement.h"
 #include "common/geometry/polygonshapes.h"
 #include "common/parameters/changevalue.h"
@@ -220,7 +221,7 @@ bool FsPolygon::ReadVertices(TextBlock& in, int count) {
 
 void FsPolygon::OnPublish() {
     FsShape::OnPublish();
-    const auto has = [this](int i) { return i >= 1 && i <= GetNumVertices(); };
+    const auto has = [this](int i) { return ktCheckIndex("vertex", i, GetNumVertices()); };
     const auto query = [=, this](double ktPlanPoint::*coordinate) {
         return [=, this](int i) { return has(i) ? std::optional(GetVertex(i).*coordinate) : std::nullopt; };
     };
@@ -229,10 +230,12 @@ void FsPolygon::OnPublish() {
     };
     const auto add = [this](const KTString& z, const KTString& x) { AddVertex(z, x); };
     const auto insert = [this](int i, const KTString& z, const KTString& x) {
-        if (i >= 1 && i <= GetNumVertices() + 1) InsertVertex(i, z, x);
+        if (ktCheckArgument("index", i, {1.0, GetNumVertices() + 1.0})) InsertVertex(i, z, x);
     };
     const auto remove = [=, this](int i) {
-        if (has(i) && GetNumVertices() > kLeastVertices) RemoveVertex(i);
+        if (has(i) && GetNumVertices() <= kLeastVertices)
+            ktRefuseCall(ktFormat("a polygon has at least %d vertices", kLeastVertices));
+        if (!error) RemoveVertex(i);
     };
     PublishCommand("getnumvertices", &FsPolygon::GetNumVertices, "(): get the number of vertices in the polygon");
     PublishCommand("getvertexz", query(&ktPlanPoint::x),

@@ -4,6 +4,7 @@
 #include "common/commands/statement.h"
 #include "common/records/recordline.h"
 #include "editor/document/ktdevice.h"
+#include "editor/document/layercheck.h"
 #include "editor/objects/choice.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
@@ -34,6 +35,19 @@ struct DimensionsSnapshot : ktPlacedSnapshot {
 /// Any text but "0" and "1" leaves the flag as it is.
 bool FlagFrom(const KTString& text, bool present) {
     return text == "1" || (present && text != "0");
+}
+
+/// A file that cannot be loaded leaves the shape with what it had.
+void ChangeGradingFile(FsShape& shape, auto change) {
+    const ktChange ofShape(shape);
+    const auto before = std::tuple(shape.grading, shape.gradingFilePath, shape.resizeToGradingFile);
+    change();
+    shape.PrepareForUse();
+    if (!error) return;
+    std::tie(shape.grading, shape.gradingFilePath, shape.resizeToGradingFile) = before;
+    const ErrorSetAside failure;
+    shape.PrepareForUse();
+    error.reset();
 }
 
 }  // namespace
@@ -187,10 +201,10 @@ bool FsShape::WarnOfInvalidGeometry(const char* subject, const TextBlock& in) co
 
 void FsShape::PrepareForUseCommand(KTCommandArgList& call) {
     if (!ktCheckCount(call, 1, 2)) return;
-    const ktChange change(*this);
-    SetGradingFilePath(call[1].Text());
-    if (call.nargs() == 2) SetResizeToGradingFile(FlagFrom(call[2].Text(), resizeToGradingFile));
-    PrepareForUse();
+    ChangeGradingFile(*this, [&] {
+        SetGradingFilePath(call[1].Text());
+        if (call.nargs() == 2) SetResizeToGradingFile(FlagFrom(call[2].Text(), resizeToGradingFile));
+    });
 }
 
 void FsShape::OnPublish() {
@@ -209,8 +223,10 @@ void FsShape::OnPublish() {
 
     PublishCommand("getobjectlayerindex", &FsShape::GetObjectLayerIndex,
                    "(): get the index of the object layer of the shape");
-    PublishCommand("setobjectlayerindex", &FsShape::SetObjectLayerIndex,
-                   "( index ): set the index of the object layer of the shape");
+    const auto setLayer = [this](int index) {
+        if (ktCheckObjectLayer(GetDevice(), *this, index)) SetObjectLayerIndex(index);
+    };
+    PublishCommand("setobjectlayerindex", setLayer, "( index ): set the index of the object layer of the shape");
     PublishFunction("prepareforuse", &FsShape::PrepareForUseCommand,
                     "( filepath[, resizetogradingfile] ): file should contain numbers between 0 and 1 only, Mask2DRIX "
                     "and Mask2DGradedRix define the range "
@@ -218,9 +234,7 @@ void FsShape::OnPublish() {
     PublishCommand(
         "setresizetogradingfile",
         [this](const KTString& flag) {
-            const ktChange change(*this);
-            SetResizeToGradingFile(FlagFrom(flag, resizeToGradingFile));
-            PrepareForUse();
+            ChangeGradingFile(*this, [&] { SetResizeToGradingFile(FlagFrom(flag, resizeToGradingFile)); });
         },
         "( flag ): true to resize the shape to fit dimensions from the grading file");
     PublishCommand(

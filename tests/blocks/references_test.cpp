@@ -48,7 +48,7 @@ TEST_F(BlockReferences, ShowTheLabelledTerminalsAndLeaveTheAuthorsTrialsOut) {
     Do("m.addcurrdrive(1,1,1); m.addmonitor(1,2,2); m.addoptosource(1,1,1); b.setsymbolsizex(2)");
     Publish();
     Do("c.vqdevice.addbbref(1,2,0,1); c.vqdevice.addbbref(1,6,0,1)");
-    EXPECT_THAT(FailureOf("c.vqdevice.addbbref(1,6,0,2)"), HasSubstr("no such building block"));
+    EXPECT_THAT(FailureOf("c.vqdevice.addbbref(1,6,0,2)"), HasSubstr("there is no building block 2"));
     ASSERT_EQ(At<VqDevice>("c.vqdevice").GetNumObjects(), 2);
 
     VqBBRef& reference = Reference(2);

@@ -101,6 +101,10 @@ TEST_F(Attachments, OneIsCopiedOnlyTogetherWithItsElements) {
     EXPECT_EQ(Object<VqElecDrive>(9).GetContact(), Object<VqElement>(8).GetContact(1));
     EXPECT_EQ(Object<VqElecDrive>(9).GetName(), "CurrentDrive-2");
     EXPECT_EQ(Listed().signals.size(), 2);
+
+    const int numCopied = ktGetClipboard().GetCount();
+    EXPECT_THAT(FailureOf("d.copyobjects(4)"), HasSubstr("can only be copied together with what it is connected to"));
+    EXPECT_EQ(ktGetClipboard().GetCount(), numCopied);
 }
 
 TEST_F(Attachments, TheCopyBehindASheetTakesNothingOverAndSurvivesTheElement) {

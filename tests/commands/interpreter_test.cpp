@@ -46,7 +46,7 @@ TEST(Interpreter, CallsFunctions) {
         {"app.add(Ridge).width = 4; app.ridges[1].width; app.ridges[2]", "4\n!index 2 out of bounds\n"},
         {"app.make().getcoating().objtype", "KTObject\n"},
         {"app.scale()", "!insufficient arguments: scale(x[,factor])\n"},
-        {"app.scale(x)", "!parse error\n"},
+        {"app.scale(x)", "!parse error: \"x\" is no number\n"},
     });
 }
 

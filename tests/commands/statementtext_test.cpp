@@ -29,7 +29,7 @@ TEST(Arguments, ConvertOrReport) {
     EXPECT_EQ(call[1].to_int(), 15);
     EXPECT_EQ(call[1].to_double(), 15.5);
     EXPECT_EQ(call[2].to_double(), 0);
-    EXPECT_EQ(TakeError(), "parse error\n");
+    EXPECT_EQ(TakeError(), "parse error: \"2*w\" is no number\n");
     EXPECT_STREQ(call[3].to_charp(), "0");
     EXPECT_EQ(call[4].to_int(), 0);
     EXPECT_EQ(TakeError(), "insufficient arguments\n");

@@ -79,6 +79,12 @@ TEST_F(EditorClipboard, CutLeavesALinkThatCannotBeCopied) {
     Choose(Frame(), kCmdCut);
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("connected to an unselected element")));
     EXPECT_THAT(KindsIn(Frame()), ElementsAre("VqWGSection", "VqWGSection", "VqLink", "VqOptoSource", "VqMonitor"));
+
+    // Alone it leaves what was copied before, and is explained once.
+    Select(Frame(), {3});
+    Choose(Frame(), kCmdCopy);
+    EXPECT_EQ(boxes.texts.size(), 2);
+    EXPECT_EQ(ktGetClipboard().GetCount(), 1);
 }
 
 }  // namespace

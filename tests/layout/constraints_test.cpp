@@ -1,4 +1,6 @@
 #include "editor/constraints/ktconstraintmanager.h"
+#include "editor/history/trial.h"
+#include "editor/objects/diffscript.h"
 #include "layoutfixture.h"
 
 namespace {
@@ -59,6 +61,66 @@ TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     Document().GetEventNode().RaiseEvent(KTEVT_FINISH_PROP_CHANGES, &Document());
     EXPECT_TRUE(moved);
     EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(5, 1));
+}
+
+TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
+    Edit("@.objects[2].positionz=w+3; @.addlockconstraint(2,1); @.addcartesianconstraint(1,0,3,5,1,5)");
+    const std::string before = Record();
+    for (const auto& [vain, reason] : {std::pair("@.objects[2].setposition(9,9)",
+                                                 "Object 2 (shape) stays at (5, 1): it is held by constraint 1 (Lock)"),
+                                       {"@.objects[2].positionz=9", "constraint 1 (Lock)"},
+                                       {"@.objects[2].setposangle(9,1,0)", "constraint 1 (Lock)"},
+                                       {"@.objects[3].positionz=2", "constraint 2 (Cartesian)"}}) {
+        EXPECT_THAT(TryEdit(vain), testing::HasSubstr(reason)) << vain;
+        EXPECT_EQ(Record(), before) << vain;
+    }
+
+    // Where it is already, or where it is free to go
+    Edit("@.objects[2].setposition(5,1)");
+    Edit("@.objects[3].setposition(2,7)");
+    EXPECT_EQ(Object(3).GetPosition(), ktPlanPoint(9, 7));
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+}
+
+TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
+    Edit("@.addcartesianconstraint(1,1,1,5,2,5)");
+    const std::string before = Record();
+    History().BeginBatch();
+    Edit("@.objects[1].setposition(10,20)");
+    Edit("@.objects[2].setposition(15,21)");
+    History().EndBatch();
+    EXPECT_EQ(TakeError(), "");
+    const std::string after = Record();
+    EXPECT_EQ(Object(1).GetPosition(), ktPlanPoint(10, 20));
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+    History().Redo();
+    EXPECT_EQ(Record(), after);
+
+    Edit(
+        "@.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(1,0,0,2,2); @.subdevices[1].addbox(1,5,1,2,4);"
+        "@.subdevices[1].addcartesianconstraint(1,1,1,5,2,5)");
+    History().BeginBatch();
+    Edit("@.subdevices[1].objects[1].setposition(10,20)");
+    Edit("@.subdevices[1].objects[2].setposition(15,21)");
+    History().EndBatch();
+    EXPECT_EQ(TakeError(), "");
+    EXPECT_EQ(Document().GetSubDevices()[0]->GetObjectAt(1)->GetPosition(), ktPlanPoint(10, 20));
+}
+
+TEST_F(Constraints, ABatchOfAnObjectThatIsHeldKeepsItsOtherChanges) {
+    Edit("@.addlockconstraint(1,5); @.objects[1].positionz=w-2");
+    const KTString path = Object(1).GetPath();
+    const KTString batch = ktInChangeBracket(path, path + ".setposition(1,1);\n" + path + ".setaxis1numobjects(3);\n");
+    // A script goes on, and the warnings tell what has come of it.
+    Edit(batch);
+    EXPECT_EQ(Object(1).GetPlacement().z.GetExpression(), "w-2");
+    EXPECT_EQ(Object(1).GetAxis1NumObjects(), 3);
+    EXPECT_THAT(lines.warnings, testing::HasSubstr("held by constraint 1 (Lock)"));
+    // A sheet, which sends the same, stays open.
+    EXPECT_FALSE(ktWouldRun(Object(1), batch));
+    EXPECT_THAT(TakeError(), testing::HasSubstr("held by constraint 1 (Lock)"));
 }
 
 TEST_F(Constraints, AContradictionIsTakenBack) {

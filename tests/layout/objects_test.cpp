@@ -39,7 +39,7 @@ TEST_F(Objects, WhatIsInvalidOrOutOfRangeChangesNothing) {
         EXPECT_EQ(Record(), before) << statement;
     }
     EXPECT_THAT(TryEdit("@.objects[2].setvertex(1,3,0)"), HasSubstr("would have left it invalid"));
-    EXPECT_EQ(TryEdit("@.objects[1].setposition(2*w,0)"), "parse error\n");
+    EXPECT_EQ(TryEdit("@.objects[1].setposition(2*w,0)"), "parse error: \"2*w\" is no number\n");
     EXPECT_EQ(Record(), before);
 }
 

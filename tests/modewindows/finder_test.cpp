@@ -66,6 +66,7 @@ TEST_F(ModeFinder, PolishingThatCannotWorkDeletesNothing) {
         EXPECT_EQ(finder.Rows(), rows);
         EXPECT_THAT(lines.warnings, HasSubstr("Symmetry planes parameters must not be changed"));
     });
+    EXPECT_THAT(TakeBoxes(), ElementsAre(StartsWith("none of the 2 modes could be polished")));
 
     Do("e.svp.solvid=6; e.update()");
     InFinder([&](const Form& finder) {

@@ -198,6 +198,16 @@ TEST_F(Shapes, ConstraintsHoldAGroupBackAndTakeOthersAlong) {
     ExpectOneStepFrom(before);
 }
 
+TEST_F(Shapes, AGroupThatIsTiedTogetherMovesAsOneStep) {
+    Show("d.addbox(1,2,2,1,1); d.addbox(1,5,2,1,1); d.addcartesianconstraint(1,1,2,5,1,5)");
+    const std::string before = Saved();
+    user->Drag({1, 1}, {6, 3});
+    user->Drag({2, 2}, {3, 4});
+    EXPECT_EQ(Box(1).GetPosition(), Point(3, 4));
+    EXPECT_EQ(Box(2).GetPosition(), Point(6, 4));
+    ExpectOneStepFrom(before);
+}
+
 TEST_F(Shapes, TheArrayHandleSetsCountsAndWithAltSpacings) {
     Show("d.addbox(1,2,2,1,1)");
     const std::string before = Saved();

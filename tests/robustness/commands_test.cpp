@@ -6,7 +6,7 @@ namespace {
 
 /// What these do is seen elsewhere than in an answer or a saved file: in a window, on a clipboard, in the settings, in
 /// a file beside the project. Or they find it done already: no text to clear, fresh ports, a width that is the present
-/// one. Or a constraint holds the object where it is.
+/// one.
 bool ActsUnseen(const std::string& command) {
     static const std::set<std::string> kCommands{"alloc",
                                                  "analderivs_setpolishmode",
@@ -46,7 +46,10 @@ protected:
 
     /// Calls the command. Whether it answered, or failed, or changed something, which is put back.
     bool SaysOrDoesSomething(const std::string& call) {
-        if (!AnswerTo(call).empty()) return true;
+        const std::string answer = AnswerTo(call);
+        const bool lacksSize = call.find(".setsize(") != call.npos || call.find(".setorigin(") != call.npos;
+        if (!lacksSize && answer.find("has nothing that this could change") != answer.npos) vague += call + "\n";
+        if (!answer.empty()) return true;
         std::filesystem::current_path(folder.Path());
         if (SaveAll() != texts_) {
             OpenWhole();
@@ -54,6 +57,9 @@ protected:
         }
         return AnswerTo(call + ".objtype").find("could not find") == std::string::npos;  // an object prints nothing
     }
+
+    /// Calls that were refused without naming the argument that is to blame.
+    std::string vague;
 
     struct Command {
         std::string name;  ///< with its class
@@ -95,6 +101,7 @@ TEST_F(EveryCommand, SaysWhenItDoesNothing) {
                 silent += name + arguments + "\n";
     }
     EXPECT_EQ(silent, "");
+    EXPECT_EQ(vague, "");
 }
 
 }  // namespace

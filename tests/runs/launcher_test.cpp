@@ -237,6 +237,18 @@ TEST_F(Launcher, CouplingsThatAmplifyAreWarnedOf) {
     EXPECT_THAT(warningsWith("j.tlrte=0.4; f.smatspectrum.defineamplitude(1,1,0,1.1)"), HasSubstr("up to 1.21 times"));
 }
 
+TEST_F(Launcher, AGuideThatASectionDoesNotUseIsNamed) {
+    AddGuide(100);
+    AddSteadySource(1, 1);
+    AddRidgeGuide();
+    Do("s.effindexte=3.2; g.copy(); s.pastewgref()");
+    Run();
+    EXPECT_THAT(lines.warnings, testing::Not(HasSubstr("wgdef"))) << "an index of its own is meant";
+    Do("s.effindexte=1");
+    Run();
+    EXPECT_THAT(lines.warnings, HasSubstr("has no effect while wgdef is 1; it runs with an index of 1"));
+}
+
 TEST_F(Launcher, AWireInsideABuildingBlockConducts) {
     CircuitSettings.bbLibDirPath = folder.Path().string();
     Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Pair);"

@@ -103,6 +103,19 @@ TEST_F(Grading, AFileIsFoundBesideTheProjectAndOneThatIsGoneCostsNoShape) {
     EXPECT_THAT(FailureOf(Expanded("@.objects[1].prepareforuse(ramp.PROF2D)")), HasSubstr("attempting to load"));
 }
 
+TEST_F(Grading, AFileThatCannotBeLoadedChangesNothing) {
+    WriteRamp("ramp.prof2d");
+    Add("addrectangle(1,0,0,0,3,2)");
+    for (const char* setUp : {"@.objects[1].grading=4", "@.objects[1].prepareforuse(ramp.prof2d,1)"}) {
+        Run(setUp);
+        const std::string before = RecordOf(Shape());
+        const double weight = WeightAt(0.5, 0.5);
+        EXPECT_THAT(FailureOf(Expanded("@.objects[1].prepareforuse(missing.prof2d,0)")), HasSubstr("missing.prof2d"));
+        EXPECT_EQ(RecordOf(Shape()), before);
+        EXPECT_EQ(WeightAt(0.5, 0.5), weight);
+    }
+}
+
 TEST_F(Grading, AMissingFileKeepsNoOtherShapeFromItsProfile) {
     for (const char* name : {"gone.prof2d", "kept.prof2d"}) {
         WriteRamp(name);

@@ -421,6 +421,14 @@ TEST_F(Solvers, PolishingIsRefusedWhereItWouldLoseTheModes) {
     EXPECT_EQ(Number("e.nevals()"), 2);
 }
 
+TEST_F(Solvers, PolishingFailsWhenNoModeIsPolished) {
+    AddWire();
+    EXPECT_THAT(FailureOf("e.polishevs()"), HasSubstr("no modes to polish"));
+    Do("e.rvp.nx=20; e.rvp.ny=20; e.rvp.maxnmodes=1; e.update(); e.polishevs(); e.svp.lambda=30");
+    EXPECT_THAT(FailureOf("e.polishevs()"), HasSubstr("none of the 1 modes could be polished"));
+    EXPECT_EQ(Number("e.nevals()"), 1);
+}
+
 TEST_F(Solvers, TheModesOfAStraightGuideAreNotThoseOfABend) {
     AddWire();
     Do("e.rvp.nx=20; e.rvp.ny=20; e.rvp.maxnmodes=1; e.update(); e.svp.hcurv=0.1");

@@ -28,8 +28,8 @@ constexpr ktRecordLine kExtrapolate("extrapolate 0=false, 1=true", &SmatSpectrum
 constexpr ktRecordLine kPort("", &Port::side, &Port::nModes, &Port::nTEModes, &Port::wgID, &Port::description);
 constexpr ktRecordLine kPortOfFirstVersion("", &Port::side, &Port::nModes, &Port::wgID, &Port::description);
 
-bool Refuse(const char* message) {
-    error.set("%s", message);
+bool Refuse(const KTString& message) {
+    error.set("%s", message.Chars());
     return false;
 }
 
@@ -200,7 +200,10 @@ bool SmatSpectrum::SetPortData(int port, int side, int nModes, int nTEModes, con
                                const KTString& description) {
     if (!IsWithin(port, GetNumPorts()) || (side != kLeftSide && side != kRightSide) || nTEModes < 0 ||
         nTEModes > nModes || nModes > kMaxPortsOrModes)
-        return Refuse("Could not set port data, port parameters invalid.\n");
+        return Refuse(
+            ktFormat("Could not set port data, port parameters invalid: port %d of %d, side %d, %d modes, "
+                     "%d of them TE.\n",
+                     port, GetNumPorts(), side, nModes, nTEModes));
     ports_[port - 1] = {side, nModes, nTEModes, wgID, description};
     std::erase_if(indices_, [this](const auto& entry) {
         const Element& element = entry.first;
@@ -215,14 +218,18 @@ bool SmatSpectrum::HasMode(int port, int mode) const {
 
 bool SmatSpectrum::SetSpectrumIndex(int portIn, int modeIn, int portOut, int modeOut, int spectrum) {
     if (!HasMode(portIn, modeIn) || !HasMode(portOut, modeOut) || !IsWithin(spectrum, GetNumSpectra()))
-        return Refuse("Could not set spectrum index, port/mode parameters or spectrum index out of bounds.\n");
+        return Refuse(
+            ktFormat("Could not set spectrum index, port/mode parameters or spectrum index out of bounds: "
+                     "(%d,%d,%d,%d,%d) of %d ports and %d spectra.\n",
+                     portIn, modeIn, portOut, modeOut, spectrum, GetNumPorts(), GetNumSpectra()));
     indices_[{portIn, modeIn, portOut, modeOut}] = spectrum;
     return true;
 }
 
 bool SmatSpectrum::DefineWavelength(int index, double lambda) {
     if (!IsWithin(index, GetNumLambdas()))
-        return Refuse("Could not define wavelength, wavelength index out of bounds.\n");
+        return Refuse(ktFormat("Could not define wavelength, wavelength index out of bounds: %d of %d.\n", index,
+                               GetNumLambdas()));
     lambdas_[index - 1] = lambda;
     return true;
 }
@@ -238,7 +245,8 @@ bool SmatSpectrum::SetLambdas(std::span<const double> lambdas) {
 
 bool SmatSpectrum::DefineOptLength(int spectrum, double length) {
     if (!IsWithin(spectrum, GetNumSpectra()))
-        return Refuse("Could not define optical length, spectrum index out of bounds.\n");
+        return Refuse(ktFormat("Could not define optical length, spectrum index out of bounds: %d of %d.\n", spectrum,
+                               GetNumSpectra()));
     if (!(length >= 0)) return Refuse("Defined optical lengths must be >= 0.\n");
     optLengths_[spectrum - 1] = length;
     return true;
@@ -246,7 +254,10 @@ bool SmatSpectrum::DefineOptLength(int spectrum, double length) {
 
 bool SmatSpectrum::DefineAmplitude(int spectrum, int lambdaIndex, double real, double imaginary) {
     if (!IsWithin(spectrum, GetNumSpectra()) || !IsWithin(lambdaIndex, GetNumLambdas()))
-        return Refuse("Could not define spectrum amplitude, spectrum and/or wavelength index out of bounds.\n");
+        return Refuse(
+            ktFormat("Could not define spectrum amplitude, spectrum and/or wavelength index out of bounds: "
+                     "%d of %d and %d of %d.\n",
+                     spectrum, GetNumSpectra(), lambdaIndex, GetNumLambdas()));
     if (amplitudes_.use_count() > 1) amplitudes_ = std::make_shared<Amplitudes>(*amplitudes_);
     (*amplitudes_)[(spectrum - 1) * lambdas_.size() + lambdaIndex - 1] = {real, imaginary};
     return true;

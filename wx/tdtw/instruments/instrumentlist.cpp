@@ -43,7 +43,7 @@ KTString InsertHelp() {
 
 bool CheckPosition(int position, int last) {
     if (position >= 1 && position <= last) return true;
-    error.set("Index of instrument out of bounds!");
+    error.set("Index of instrument out of bounds! %d is not from 1 to %d\n", position, last);
     return false;
 }
 

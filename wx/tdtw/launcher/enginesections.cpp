@@ -44,7 +44,10 @@ WGuide* Watched(VqWGSection& section, WGuide* guide) {
 
 void TakeCrossSection(VqWGSection& section, CLWGSection& made) {
     made.hasWG = section.IsDefinedByWaveguide();
-    if (!made.hasWG) return TakeEffectiveValues(section, made);
+    if (!made.hasWG) {
+        WarnOfIdleSettings(section);
+        return TakeEffectiveValues(section, made);
+    }
     made.kind = section.GetSectionKind();
     made.wgRef.wgPath = section.wgnodepath;
     made.wgRef.wg = Watched(section, section.FindWaveguide());

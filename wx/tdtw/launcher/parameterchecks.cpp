@@ -4,7 +4,9 @@
 
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqelement.h"
+#include "circuit/sections/vqwgsection.h"
 #include "common/errors/kterror.h"
+#include "editor/options/circuitsettings.h"
 
 bool CheckShares(const VqElement& element, std::initializer_list<double> shares) {
     if (std::ranges::all_of(shares, [](double share) { return share >= 0 && share <= 1; })) return true;
@@ -37,4 +39,13 @@ void WarnOfIdleSettings(const VqContact& contact) {
     const bool takesIndex = contact.twmodel == VqContact::kFromIndexAndImpedance;
     warnIf(takesIndex && hasInductance && !hasIndex, "L and C have no effect while twemModel takes neff and Z");
     warnIf(!takesIndex && hasIndex && !hasInductance, "neff and Z have no effect while twemModel takes L and C");
+}
+
+/// Whoever enters an index of his own knows what the section runs with.
+void WarnOfIdleSettings(const VqWGSection& section) {
+    if (section.IsDefinedByWaveguide() || section.wgnodepath.Empty()) return;
+    const double index = section.GetNumTEModes() > 0 ? section.effindexte : section.effindextm;
+    if (index != 1 && index != CircuitSettings.defaultNeff) return;
+    wlprintf("Section \"%s\": the waveguide \"%s\" has no effect while wgdef is 1; it runs with an index of %g.\n",
+             section.GetName().Chars(), section.wgnodepath.Chars(), index);
 }

@@ -6,6 +6,7 @@
 
 class VqContact;
 class VqElement;
+class VqWGSection;
 
 /// False, with the reason in `error`, unless all lie between 0 and 1.
 bool CheckShares(const VqElement& element, std::initializer_list<double> shares);
@@ -15,3 +16,4 @@ std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact);
 
 /// Names in the warnings window what has been set and does nothing in a run.
 void WarnOfIdleSettings(const VqContact& contact);
+void WarnOfIdleSettings(const VqWGSection& section);

@@ -21,7 +21,7 @@ constexpr ktRecordLine kConnection("unused, unused, R[ohm.um]", &CSModelConnecti
 
 bool CheckPosition(int position, int last) {
     if (position >= 1 && position <= last) return true;
-    error.set("Index of CSModel connection out of bounds!");
+    error.set("Index of CSModel connection out of bounds! %d is not from 1 to %d\n", position, last);
     return false;
 }
 

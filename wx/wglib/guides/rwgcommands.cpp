@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr char kOutOfRange[] = "slice index out of range\n";
+constexpr char kOutOfRange[] = "slice index out of range";
 
 /// Copies slices so that those which shared a slab still do.
 class SliceCopier {
@@ -95,7 +95,8 @@ public:
     }
 
     static void CopySlab(RWGuide& guide, int position) {
-        if (!guide.CheckSliceIndex(position, guide.slices.size()) || !guide.slices[position].slab) return;
+        if (!guide.CheckSliceIndex(position, guide.slices.size())) return;
+        if (!guide.slices[position].slab) return error.set("slice %d has no slab\n", position);
         wgSlabWG& slab = *guide.slices[position].slab;
         wgCopySlabToClipBoard(slab, slab.getOwnerNode() ? static_cast<ktNodeObject&>(slab) : guide);
     }

@@ -237,7 +237,7 @@ void RWGuide::LocatePoint(double x, double y, wgRWGCursor& cursor) const {
 // Changes
 
 bool RWGuide::CheckSliceIndex(int n, int last) const {
-    if (!error && (n < 1 || n > last)) error.set("slice index out of range\n");
+    if (!error && (n < 1 || n > last)) error.set("slice index out of range: %d is not from 1 to %d\n", n, last);
     return !error;
 }
 

@@ -1,5 +1,6 @@
 #include "wx/wglib/guides/wgclipboard.h"
 
+#include <algorithm>
 #include <set>
 
 #include "common/commands/ktcommand.h"
@@ -60,7 +61,12 @@ std::vector<int> wgArgsToIndexList(const KTCommandArgList& call) {
 
 std::optional<std::vector<int>> wgArgsToPositions(const KTCommandArgList& call, int count, const char* message) {
     std::vector<int> positions = wgArgsToIndexList(call);
-    if (!error && (positions.empty() || positions.front() < 1 || positions.back() > count)) error.set("%s", message);
+    if (error) return std::nullopt;
+    const auto culprit = std::ranges::find_if(positions, [=](int each) { return each < 1 || each > count; });
+    if (positions.empty())
+        error.set("%s: none is given\n", message);
+    else if (culprit != positions.end())
+        error.set("%s: %d is not from 1 to %d\n", message, *culprit, count);
     if (error) return std::nullopt;
     return positions;
 }

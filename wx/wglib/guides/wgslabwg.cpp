@@ -17,7 +17,7 @@ constexpr char kTemplate[] = R"(begin <slabwg(1.0)>
 end
 )";
 
-constexpr char kOutOfRange[] = "out of range\n";
+constexpr char kOutOfRange[] = "out of range";
 
 }  // namespace
 
@@ -103,7 +103,8 @@ bool wgSlabWG::WriteTB(TextBlock& block) const {
 // Commands
 
 void wgSlabWG::InsertLayerCommand(int position) {
-    if (position < 1 || position > layers.size() + 1) return error.set(kOutOfRange);
+    const int last = layers.size() + 1;
+    if (position < 1 || position > last) return error.set("%s: %d is not from 1 to %d\n", kOutOfRange, position, last);
     layers.insert(position, wgLayer());
     wgAnnounceChange(*this);
 }
@@ -127,7 +128,8 @@ void wgSlabWG::DeleteLayersCommand(const KTCommandArgList& call) {
 }
 
 void wgSlabWG::PasteLayersCommand(int position) {
-    if (position < 1 || position > layers.size() + 1) return error.set(kOutOfRange);
+    const int last = layers.size() + 1;
+    if (position < 1 || position > last) return error.set("%s: %d is not from 1 to %d\n", kOutOfRange, position, last);
     const auto layerOf = [](const wgClipBoardElt& element) { return dynamic_cast<wgLayer*>(element.copy.get()); };
     if (wgClipBoard.empty() || !std::ranges::all_of(wgClipBoard, layerOf)) return error.set("nothing to paste\n");
 

@@ -213,6 +213,7 @@ void wgEVlist::Regenerate() {
 
     if (polishing && wgCalcEngines.GetInfo(svp.solvid).refinable) {
         PolishEVs();
+        if (error) return;
         run.inputs = inputs;
         isOutdated_ = false;
         return;
@@ -291,32 +292,36 @@ void wgEVlist::PolishEVs(wgEngineCache& cache, const wgRivexParms& options, cons
     // Polished modes may change places, so the waiting ones are remembered by their addresses.
     std::vector<const wgActiveEVtype*> waiting;
     for (const wgActiveEVtype& entry : entries) waiting.push_back(&entry);
+    int numPolished = 0;
     for (std::size_t done = 0; done < waiting.size() && !error; ++done) {
         int n = 1;
         while (&entries[n] != waiting[done]) ++n;
-        PolishEntry(n, engine, options, parms);
+        numPolished += PolishEntry(n, engine, options, parms);
         if (const FPFlagsKeeper faultsOfDrawing; progress && !progress({})) return;
         running.Progress((done + 1.0) / waiting.size());
     }
+    if (!error && numPolished == 0 && !waiting.empty())
+        error.set("none of the %zu modes could be polished, so they are as they were; the Warnings say why\n",
+                  waiting.size());
 }
 
-void wgEVlist::PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms) {
+bool wgEVlist::PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms) {
     const wgActiveEVtype before = entries[n];
     const bool takesWallTypes = parms.GetFamily() == solverid::kFiniteDifference;
     engine.SetCalcParms(parms.Values());
     engine.SetEval(before.mode, takesWallTypes ? wgCalcEngine::kWallTypes : wgCalcEngine::kKeepWalls);
-    if (error) return;
+    if (error) return false;
 
     wgEval polished;
     engine.FindRoot(polished, before.mode, WgSolverSettings.maxRootIterations, false);
-    if (WarnOfError()) return;
+    if (WarnOfError()) return false;
     if (polished.IsEmpty()) {
         wlprintf("WARNING: failed to polish eval %d\n", n);
-        return;
+        return false;
     }
     polished.profile.UseEngine(&engine);
     polished.modedata.Evaluate(&engine, wgModeData::kEngineData);
-    if (WarnOfError()) return;
+    if (WarnOfError()) return false;
 
     const Run runBefore = run;
     entries.erase(n);
@@ -333,4 +338,5 @@ void wgEVlist::PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& opti
     }
     // The run holds no longer when its modes have become those of other inputs.
     if (position != 0 && GetSearchSum(polished) != GetSearchSum(before.mode)) run.inputs = {};
+    return position != 0;
 }

@@ -321,6 +321,7 @@ void wgEVlist::OnPublish() {
     const auto update = [this] { generator.Update(); };
     const auto calcError = [this] { CalcListError(); };
     const auto polish = [this] {
+        if (entries.empty()) return error.set("there are no modes to polish; update() searches for them\n");
         PolishEVs();
         AnnounceResults();
     };

@@ -160,7 +160,7 @@ public:
     /// One search of the options' window, which reuses the modes that the last search found for the same inputs.
     void Evaluate(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
                   const wgProgressFn& progress = nullptr);
-    /// Solves every entry again from its own eigenvalue. A mode that fails stays as it was.
+    /// Solves every entry again from its own eigenvalue. A mode that fails stays as it was; it is an error when all do.
     void PolishEVs();
     /// The same under other options and parameters than the list's own. `progress` hears of each entry.
     void PolishEVs(wgEngineCache& cache, const wgRivexParms& options, const wgSolverParms& parms,
@@ -236,7 +236,8 @@ private:
     void ChangeState(wgActiveEVtype& entry, int state);
     bool ReadState(FILE* file, int version);
     void Regenerate();
-    void PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms);
+    /// False when it fails, with a warning.
+    bool PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms);
     void AnnounceResults();
 
     TextBlockHolder parmsBlock_;

@@ -6,6 +6,7 @@
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/text/excerpt.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ template <class T>
 T ParseNumber(const KTString& text) {
     double value = 0;
     if (ktStringToNumber(text, value) && std::abs(value) <= std::numeric_limits<T>::max()) return static_cast<T>(value);
-    error.set("parse error\n");
+    error.set("parse error: \"%s\" is no number\n", Excerpt(text).Chars());
     return 0;
 }
 
