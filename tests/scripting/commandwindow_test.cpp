@@ -3,7 +3,6 @@
 #include <wx/frame.h>
 #include <wx/uiaction.h>
 
-
 #include "common/files/fbuff.h"
 #include "common/process/ktrun.h"
 #include "scripting/scriptingtest.h"
