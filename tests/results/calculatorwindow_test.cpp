@@ -213,6 +213,9 @@ TEST_F(CalculatorWindow, AnEditedSignalIsOneStepThatCanBeUndone) {
         EXPECT_THAT(TakeMessages(), HasSubstr("Tp [ns]: \"fast\" is not a number"));
         page.Type("IDC_TDPARM1", "0.1");
         page.Type("IDC_TDPARM2", "0.02");
+        page.Type("IDC_TDPARM4", "");
+        page.Choose("IDC_SIGELTLIST", 0);
+        EXPECT_THAT(TakeMessages(), HasSubstr("maxVal [mW]: A number is needed"));
         page.Type("IDC_TDPARM4", "6");
         page.Type("IDC_TDPARM5", "5");
         vzChart& chart = page.Plot("IDC_SIGPLOT");

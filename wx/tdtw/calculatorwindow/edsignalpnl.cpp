@@ -51,6 +51,7 @@ struct Field {
     KTString text;
     std::function<void(std::optional<double>)> store;  ///< gets nothing for a blank entry
     bool isWhole = false;
+    bool mayBeBlank = false;
 };
 
 Field NumberField(const KTString& label, ktParameter<double>& parameter, bool blank = false) {
@@ -61,6 +62,7 @@ Field NumberField(const KTString& label, ktParameter<double>& parameter, bool bl
 std::vector<Field> FieldsOf(TDsignalElt* element, const char* unit) {
     if (auto* ramp = dynamic_cast<TDramp*>(element)) {
         Field start = NumberField(ktFormat("startVal [%s]", unit), ramp->f1, ramp->usef1 != 1);
+        start.mayBeBlank = true;
         start.store = [ramp](std::optional<double> value) {
             ramp->f1 = value.value_or(0);
             ramp->usef1 = value.has_value();
@@ -68,9 +70,11 @@ std::vector<Field> FieldsOf(TDsignalElt* element, const char* unit) {
         return {start, NumberField(ktFormat("endVal [%s]", unit), ramp->f2)};
     }
     if (auto* sine = dynamic_cast<TDsine*>(element)) {
+        Field lastPeriod = NumberField("Tp2 [ns]", sine->tp2, sine->tp2.GetValue() == 0);
+        lastPeriod.mayBeBlank = true;
         return {NumberField("Tp [ns]", sine->tp), NumberField(ktFormat("biasVal [%s]", unit), sine->fbias),
                 NumberField("phase [deg]", sine->phase), NumberField(ktFormat("amplVal [%s]", unit), sine->fampl),
-                NumberField("Tp2 [ns]", sine->tp2, sine->tp2.GetValue() == 0)};
+                lastPeriod};
     }
     if (auto* bits = dynamic_cast<TDnrz*>(element)) {
         const auto storeSeed = [bits](std::optional<double> value) {
@@ -90,7 +94,7 @@ std::vector<Field> FieldsOf(TDsignalElt* element, const char* unit) {
 
 /// Empty for an entry that the field takes.
 KTString FaultOf(const Field& field, const KTString& entry) {
-    if (Trimmed(entry.Str()).empty()) return "";
+    if (Trimmed(entry.Str()).empty()) return field.mayBeBlank ? KTString("") : field.label + ": A number is needed.";
     const std::optional<double> number = ktReadNumberEntry(ToWx(entry.Str()));
     if (number && (!field.isWhole || (*number == std::trunc(*number) && std::abs(*number) <= INT_MAX))) return "";
     return field.label + ": \"" + entry + (field.isWhole ? "\" is not a whole number." : "\" is not a number.");
