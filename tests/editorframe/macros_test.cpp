@@ -113,6 +113,16 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
     }
 }
 
+/// A script's changes are no steps of the history, which would take back the whole bracket.
+TEST_F(Macro, EndsABracketThatAScriptWasRefusedToEnd) {
+    Begin();
+    for (const char* statement :
+         {"startchange()", "grading=2", "sizez=w", "positionz=w*3", "sizez=-1", "finishchange()"})
+        ktAppBase::getCommandObj()->ExecuteFromRemote(WithPaths(std::string("@S.objects[1].") + statement).c_str());
+    EXPECT_THAT(folder.Read("log.sct"), HasSubstr("finishchange()"));
+    ExpectSameAgain("a refused bracket");
+}
+
 TEST_F(Macro, SaysWhenItCannotFollowAnUndo) {
     Begin();
     const auto addCopyAndUndo = [this] {
