@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/commands/callchecks.h"
+#include "common/commands/statement.h"
 #include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "editor/constraints/ktheldchange.h"
@@ -12,7 +13,9 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/objects/ktdeviceowner.h"
+#include "ui/application/ktappbase.h"
 #include "ui/projects/ktproject.h"
+#include "ui/scripting/ktcommandobject.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(ktAppObject, KTObject)
 
@@ -49,6 +52,24 @@ private:
 
 void ReportHold() {
     if (!hold.Empty()) error.set("%s\n", hold.Chars());
+}
+
+std::unique_ptr<ktAppObject> CopyForComparison(const ktAppObject& object) {
+    const int nextIdentity = ktIdentity::Get();
+    ktCopyMap map;
+    std::unique_ptr<ktAppObject> copy = object.Copy(map);
+    ktIdentity::Set(nextIdentity);
+    return copy;
+}
+
+/// The call that was refused leaves the command log, but has ended a batch that stays there. So the macro puts the
+/// values back itself, and ends the batch.
+void LogRejection(ktAppObject& refused, ktAppObject& object) {
+    KTString statements = "";
+    ktWriteDiffScript(statements, object.GetPath(), refused, object, ktCopyMap(), false);
+    CommandLog& log = ktAppBase::getCommandObj()->GetCommandLog();
+    log.Append((statements + ktScriptLine(Call(object.GetPath(), "finishchange"))).Str());
+    log.Close();
 }
 
 template <class T>
@@ -419,7 +440,10 @@ void ktAppObject::OnPublish() {
     PublishFunction("startchange", &ktAppObject::StartChange, "(): start a batch of changes");
     const auto finish = [this] {
         if (batchDepth_ == 0) return ktRefuseCall("no batch of changes is open");
+        const bool isLast = batchDepth_ == 1 && !ktIsTrialGoingOn();
+        const auto refused = isLast && batchSnapshot_ && !IsGeometryValid() ? CopyForComparison(*this) : nullptr;
         FinishChange();
+        if (refused && rejected_) LogRejection(*refused, *this);
         ReportRejection();
         // A script may rely on such a batch, but a sheet stays open.
         if (ktIsTrialGoingOn())

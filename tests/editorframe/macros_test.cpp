@@ -98,6 +98,7 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
         {{"@C.addfacet(1,8,4)", "@C.copyobjects(6)", "undo", "@C.paste(1,1)"},
          "@N.keepstate(n)\n@C.addfacet(1,8,4)\n@C.copyobjects(6)\n@N.returntostate(n)\n@C.paste(1,1)\n"},
         {{"@C.objects[1].startchange()", "@C.objects[1].length=7", "@C.objects[1].finishchange()", "undo"}, ""},
+        {{"@S.objects[1].startchange()", "@S.objects[1].sizez=-1", "@S.objects[1].finishchange()"}, ""},
         {{"@S.addcuboid(2,9,9,0,0,1,1,1)", "@C.addfacet(1,8,4)", "undo"}, "@S.addcuboid(2,9,9,0,0,1,1,1)\n"},
     };
     for (const auto& [actions, log] : cases) {
@@ -111,6 +112,16 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
         EXPECT_EQ(std::regex_replace(folder.Read("log.sct"), std::regex(R"(state\(\d+)"), "state(n"), WithPaths(log));
         ExpectSameAgain(testing::PrintToString(actions));
     }
+}
+
+/// A script's changes are no steps of the history, which would take back the whole bracket.
+TEST_F(Macro, EndsABracketThatAScriptWasRefusedToEnd) {
+    Begin();
+    for (const char* statement :
+         {"startchange()", "grading=2", "sizez=w", "positionz=w*3", "sizez=-1", "finishchange()"})
+        ktAppBase::getCommandObj()->ExecuteFromRemote(WithPaths(std::string("@S.objects[1].") + statement).c_str());
+    EXPECT_THAT(folder.Read("log.sct"), HasSubstr("finishchange()"));
+    ExpectSameAgain("a refused bracket");
 }
 
 TEST_F(Macro, SaysWhenItCannotFollowAnUndo) {
