@@ -11,6 +11,7 @@ template <class GainSection>
 class VqAbsorbing : public GainSection {
 public:
     SectionKind GetSectionKind() const override { return kEAModulatorSection; }
+    using GainSection::GetEAModel;
     EAModelA* GetEAModel() override { return &eamodel; }
 
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;

@@ -63,6 +63,7 @@ public:
     ktNamedVariable& GetZVariable();
     /// Null for a section without one.
     virtual EAModelA* GetEAModel() { return nullptr; }
+    const EAModelA* GetEAModel() const { return const_cast<VqWGSection*>(this)->GetEAModel(); }
     /// Passes over the modes of the cross-section that it does not use.
     bool CheckFormulas() override;
 

@@ -115,6 +115,13 @@ TEST_F(SectionRuns, AGratingLayerReflectsAsItsKappaSaysAndEverySectionHasItsOwnA
     EXPECT_NEAR(transmitted, std::pow(std::cosh(kappa * 0.1 * 200), -2), 1e-3);
     EXPECT_THAT(Saved(), testing::Not(HasSubstr("gratparms")));
 
+    EXPECT_THAT(lines.warnings, testing::Not(HasSubstr("differ in")));
+    Do("p.addsubnode(clgratingnode,T); Ref& other = p.findnode(T); other.gperiod=0.242;"
+       "G.slices[1].layers[2].flags=\"T:1\"");
+    At<GratingDefNode>("other").gratingSet.profiles.append(GratingDef());
+    Do("t.run()");
+    EXPECT_THAT(lines.warnings, HasSubstr("differ in order, period or functions"));
+
     Do("s.insertcouplingparms(1); s.couplingParms[1].gperiod=0.24");
     EXPECT_THAT(FailureOf("t.run()"), HasSubstr("has user-defined CouplingParms"));
 }

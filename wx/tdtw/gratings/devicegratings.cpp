@@ -53,6 +53,16 @@ ModeKappas WithSteadyDigits(const ModeKappas& kappas) {
     return {steady(kappas.realKappa), steady(kappas.lossKappa), steady(kappas.gainKappa)};
 }
 
+void WarnOfUnlikeGratings(const CLWGSection& section, const std::vector<CouplingLayer>& layers) {
+    const auto isUnlike = [&](const CouplingLayer& layer) {
+        return layer.parms.AsksForOtherGrating(layers.front().parms);
+    };
+    if (std::ranges::any_of(layers, isUnlike))
+        wlprintf(
+            "The gratings of section \"%s\" differ in order, period or functions: all run with those of the first.\n",
+            section.name.Chars());
+}
+
 /// The first set takes all index and loss coupling; a further one is needed only for another layer's gain.
 void AddCoupling(std::vector<CouplingParms>& sets, CouplingParms set) {
     if (sets.empty()) return sets.push_back(set);
@@ -79,10 +89,12 @@ bool AssignGroupGratings(const CLWGSection& section, int number, const ZEltDscr&
 
     ktNameSpace* withZ = section.zVar ? section.zVar->GetNameSpace() : nullptr;
     const auto [entry, isNew] = known.try_emplace(crossSection.wg);
-    if (isNew &&
-        !CalcGuideGratings(static_cast<RWGuide&>(*crossSection.wg), references,
-                           section.lookupNode ? section.lookupNode : section.device->node, withZ, entry->second))
-        return false;
+    if (isNew) {
+        if (!CalcGuideGratings(static_cast<RWGuide&>(*crossSection.wg), references,
+                               section.lookupNode ? section.lookupNode : section.device->node, withZ, entry->second))
+            return false;
+        WarnOfUnlikeGratings(section, entry->second);
+    }
 
     crossSection.couplings.clear();
     for (const CouplingLayer& layer : entry->second) {

@@ -95,6 +95,7 @@ public:
     double EvalShiftedPoly(double N) const;
     /// Whether Ddif is diffA + diffB N.
     bool HasLinearDdif() const { return ddifFn == &Mater::LinearDdif; }
+    bool HasBandGap() const { return egFn != &Mater::UndefinedEg; }
     /// The band gap (eV) that Eg gives after EGAP_FUNCXY.
     double FuncXYEg(double mx, double my, double N, double T) const;
 

@@ -82,6 +82,13 @@ bool CouplingParms::EqualsTo(const KTObject& other) const {
     return parms && values(*this) == values(*parms);
 }
 
+bool CouplingParms::AsksForOtherGrating(const CouplingParms& first) const {
+    const auto grating = [](const CouplingParms& p) {
+        return std::tie(p.gOrder, p.gPhase, p.gPeriod, p.chirpFunc, p.apodFunc);
+    };
+    return grating(*this) != grating(first) && grating(*this) != grating(CouplingParms());
+}
+
 bool CouplingParms::WriteTB(TextBlock& block) const {
     block.StartWrite(kSignature, "");
     block.Append(ktFormat("%-20d %-20d // gOrder numModes\n", gOrder, GetNumModes()));

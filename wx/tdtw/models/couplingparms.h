@@ -36,6 +36,8 @@ public:
     ModeKappas& Kappas() { return modes_.front(); }
     const ModeKappas& Kappas() const { return modes_.front(); }
     int GetNumModes() const { return static_cast<int>(modes_.size()); }
+    /// A run takes the grating itself from a section's first set. False for a further one that leaves it unset.
+    bool AsksForOtherGrating(const CouplingParms& first) const;
 
     int gOrder = 1;
     double gPhase = 0;                    ///< degrees

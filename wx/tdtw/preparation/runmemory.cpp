@@ -20,7 +20,7 @@ constexpr double kUnlimited = std::numeric_limits<double>::max();
 
 // In bytes, the working data of the steps included.
 constexpr double kPerCoreCell = 300;
-constexpr double kPerElectrodeCell = 250;
+constexpr double kPerElectrodeCell = 300;
 constexpr double kPerGratingCell = 200;  // for each mode
 
 double GetSystemFreeMemory() {

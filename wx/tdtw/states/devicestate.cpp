@@ -58,6 +58,7 @@ void TWElectrodeState::Alloc(int numCells, int numWires) {
     driveVoltage = driveCurrent = 0;
     junctionVoltage.assign(numCells, 0);
     shuntCurrent.assign(numCells, 0);
+    light.assign(numCells, {});
     photocurrent.assign(numCells, 0);
     nodeVoltage.assign(numCells + 1, 0);
     branchCurrent.assign(numCells + 1, 0);

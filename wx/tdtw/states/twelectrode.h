@@ -31,6 +31,12 @@ struct TWElectrode {
 
 /// The voltages and currents of a contact, also of one that is a single node.
 struct TWElectrodeState {
+    /// What light can put into a cell during a time step.
+    struct Light {
+        double current = 0;         ///< A
+        double highestVoltage = 0;  ///< it lifts the cell no further
+    };
+
     /// All 0.
     void Alloc(int numCells, int numWires);
     double GetCellVoltage(int cell) const { return nodeVoltage[cell + 1]; }
@@ -41,7 +47,8 @@ struct TWElectrodeState {
     double driveCurrent = 0;
     std::vector<double> junctionVoltage;  ///< by cell
     std::vector<double> shuntCurrent;     ///< by cell, into the junction
-    std::vector<double> photocurrent;     ///< by cell: what the field swept out of it in the last step
+    std::vector<Light> light;             ///< by cell
+    std::vector<double> photocurrent;     ///< by cell: what it took of that in the last step
     std::vector<double> nodeVoltage;      ///< one more than cells
     std::vector<double> branchCurrent;    ///< by cell, to the right; and a last one that stays 0
     std::vector<double> wireCurrent;      ///< by wire, into this contact

@@ -14,8 +14,8 @@ public:
     CarrierStep(CLDevice& device, const StepConstants& constants);
     ~CarrierStep();
 
-    /// What the field sweeps out of modulators and detectors in this step, for the electrical step.
-    void FindPhotocurrents();
+    /// Tells the contacts what the field can sweep out of modulators and detectors in this step.
+    void OfferPhotocurrents();
     void Advance();
 
 private:

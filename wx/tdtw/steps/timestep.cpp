@@ -7,6 +7,7 @@
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/calculator/tdsettings.h"
 #include "wx/tdtw/device/cldevice.h"
+#include "wx/tdtw/device/clwgsection.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ TimeStep::TimeStep(CLDevice& device, const TDist& settings, TDRunData& run, std:
 
 void TimeStep::Advance() {
     for (SectionState* section : active_) section->GetWG()->Rotate();
-    carriers_.FindPhotocurrents();
+    carriers_.OfferPhotocurrents();
     electrical_.Advance();
     thermal_.Advance();
     carriers_.Advance();
@@ -58,10 +59,19 @@ void TimeStep::OpticalStep() {
     }
 }
 
-/// The gain of an absorption modulator follows its contact, which may swing far beyond its drive.
+/// What a modulator does to light follows its contact, which may swing or be lifted far beyond its drive.
 void TimeStep::ExplainByVoltage(std::size_t section) const {
-    if (device_.stateDscrs[section].kind != kEAModulatorSection) return;
+    const SectionStateDscr& dscr = device_.stateDscrs[section];
+    if (dscr.kind != kEAModulatorSection && dscr.kind != kSimpleModulatorSection) return;
     const auto [least, most] = std::ranges::minmax(device_.curState.sections[section].GetWG()->cells.voltage);
+    if (dscr.kind == kSimpleModulatorSection) {
+        if (dscr.zEltDscrs.front().crossSection->smModel.enablePhotoCurrent && most > 0)
+            error.set(
+                "\nIts contact is at up to %.2f V. Light lifts that of a detector, without a drive to the band gap:\n"
+                "let its tables reach up to there, or take a smaller driveR.\n",
+                most);
+        return;
+    }
     error.set(
         "\nIts contact is at %.2f to %.2f V. A line without losses swings to twice a sudden change of its drive:\n"
         "give that a rise time, or match driveR or termR to the line.\n",

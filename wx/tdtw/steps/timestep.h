@@ -18,12 +18,12 @@ public:
 
     /// Gives the contacts their first voltages.
     void Start() {
-        carriers_.FindPhotocurrents();
+        carriers_.OfferPhotocurrents();
         electrical_.Start();
     }
     /// In place of Start, for a saved state: finds what its file does not hold.
     void Resume() {
-        carriers_.FindPhotocurrents();
+        carriers_.OfferPhotocurrents();
         electrical_.Resume();
         PropagateJoints();
     }

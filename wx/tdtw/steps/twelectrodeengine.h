@@ -6,8 +6,8 @@
 
 enum class DriveMode { voltage, current, none };
 
-/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages and the
-/// drive's voltage or current; the engine fills in the rest.
+/// Solves a contact as a transmission line, by the trapezoidal rule. A state brings the junction voltages, the light
+/// and the drive's voltage or current; the engine fills in the rest.
 ///
 /// Waves as short as a few cells are damped, which a sudden change would else leave behind for long. One of 50 GHz
 /// loses 0.003 % over 1 mm in cells of 10 um, and 0.3 % in cells of 50 um.
@@ -26,6 +26,8 @@ public:
     /// of the wires that the new state has been given.
     void SolveWithoutWires(const TWElectrodeState& before, TWElectrodeState& now);
     void FeedWires(TWElectrodeState& now) const;
+    /// Finds the photocurrents: all that the light offers, as long as it lifts no cell higher than it can.
+    void TakeLight(const TWElectrodeState& before, TWElectrodeState& now) const;
     /// What follows from the voltages of the nodes and the currents between them.
     void ReadOff(TWElectrodeState& state) const;
     /// In ohm: how far the current of one wire lifts the end of another within a step.

@@ -73,6 +73,8 @@ public:
     void GetData(int i, double& x, double& y) const;
     void DeleteData(int i);
 
+    /// Whether all its coefficients or points are 0.
+    bool IsZero() const;
     /// Compares what is in use, but no texts.
     bool EqualsTo(const UserDefFunction& other) const;
     /// Multiplies the values, but not their limits.
