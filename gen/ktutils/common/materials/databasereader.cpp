@@ -29,7 +29,7 @@ KTString WithoutArguments(TextView text) {
 void WarnOfIgnoredTerms(const MaterB& material, const std::set<std::string>& keywords) {
     for (const std::string& keyword : keywords)
         wlprintf("%s has no effect in material \"%s\", whose index comes from another model.\n", keyword.c_str(),
-                 material.name.Chars());
+                 Excerpt(material.fullName).Chars());
 }
 
 }  // namespace
