@@ -82,6 +82,13 @@ TEST_F(FdmReference, TransparentWallsMayStandBesideTheCoreOfAnyMode) {
     }
 }
 
+TEST_F(FdmReference, BetweenTransparentWallsAFilmOfLowerIndexHoldsNoMode) {
+    constexpr double kCladding = 3.17;
+    NewSlab(false, 1.55, {0.3, 3.1}, {0.2, kCladding});
+    Do("g.botbc.type=4; g.topbc.type=4; e.rvp.mintefrac=100");
+    EXPECT_LE(Solve(8, 200, 2).at(0), kCladding);
+}
+
 TEST_F(FdmReference, AWireKeepsItsModesBetweenNearTransparentWalls) {
     const auto solveWithin = [&](double gap, int cells) {
         NewGuide("rwguideNode", 1.55);

@@ -26,6 +26,7 @@ public:
 
 private:
     double DecayAtWalls(double estimate, double eigenvalue) const;
+    bool MayReachEdge(const EigenPair& mode, double decay) const;
     bool Solve(EigenPair& mode, double estimate) const;
 
     const fdmMesh& mesh_;
