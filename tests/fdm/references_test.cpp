@@ -100,7 +100,7 @@ TEST_F(FdmReference, AWireKeepsItsModesBetweenNearTransparentWalls) {
     const std::vector<double> wide = solveWithin(1.1, 50);
     solveWithin(0.22, 50);
     Do("g.lhsbc.type=4; g.rhsbc.type=4; g.botbc.type=4; g.topbc.type=4");
-    EXPECT_THAT(Solve(44, 33, 2), Pointwise(DoubleNear(0.01), wide));
+    EXPECT_THAT(Solve(44, 33, 2), Pointwise(DoubleNear(2e-3), wide));
 }
 
 TEST_F(FdmReference, AGapBetweenMetalsHasItsPlasmonWhereTheSearchBeginsAboveIt) {

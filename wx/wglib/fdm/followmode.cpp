@@ -137,10 +137,10 @@ bool fdmOpenWalls::MayReachEdge(const EigenPair& mode, double decay) const {
 bool fdmOpenWalls::Solve(EigenPair& mode, double estimate) const {
     const SparseMatrix matrix = FDMBuildOperator(mesh_, problem_, k0_, estimate);
     if (IsStillMode(matrix, mode)) return true;
-    std::optional<EigenPair> again = SolveInOwnBlock(matrix, mesh_, problem_, mode.vector,
-                                                     [&](const SparseMatrix& own, std::span<const double> field) {
-                                                         return FindResembling(own, mode.value.real(), field);
-                                                     });
+    const auto solve = [nearby = mode.value.real()](const SparseMatrix& own, std::span<const double> field) {
+        return FindResembling(own, nearby, field);
+    };
+    std::optional<EigenPair> again = SolveInOwnBlock(matrix, mesh_, problem_, mode.vector, solve);
     if (again) mode = std::move(*again);
     return again.has_value();
 }
@@ -150,19 +150,19 @@ bool fdmOpenWalls::Settle(EigenPair& mode, double estimate) const {
     constexpr double kSettled = 1e-8, kLeastDecay = 0.01;
     const double firstDecay = std::sqrt(firstEstimate_ - edge_), start = estimate;
     EigenPair settled = mode;
-    for (int step = 1; !error; ++step) {
+    for (int step = 1; step <= kMostSteps && !error; ++step) {
         const double decay = DecayAtWalls(estimate, settled.value.real());
         if (decay < kLeastDecay * firstDecay || !MayReachEdge(settled, decay)) break;
         estimate = edge_ + decay * decay;
         const double before = settled.value.real();
         if (!Solve(settled, estimate)) break;
         // The error of the estimate counts squared in the eigenvalue, so that the next change would be far smaller.
-        const bool isSettled = std::abs(settled.value.real() - before) <= kSettled * std::abs(before);
-        if (settled.value.real() > edge_ && (isSettled || step == kMostSteps)) {
+        const double now = settled.value.real();
+        const bool isSettled = std::abs(now - before) <= kSettled * std::abs(before) || step == kMostSteps;
+        if (isSettled && now > edge_) {
             mode = std::move(settled);
             return true;
         }
-        if (step == kMostSteps) break;
     }
     return start != firstEstimate_ && !error && Solve(mode, firstEstimate_) && Settle(mode, firstEstimate_);
 }

@@ -1,7 +1,6 @@
 // Solving one mode again from an earlier one: at another wavelength, on another grid or for a changed guide.
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 
 #include "common/geometry/calcdiagnostics.h"
