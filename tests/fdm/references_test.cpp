@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "fdmguides.h"
+#include "modesolvers/exactslab.h"
 
 namespace {
 
@@ -57,6 +58,75 @@ TEST_F(FdmReference, OpenWallsLetTheTailOfAModeOut) {
             EXPECT_NEAR(SlabIndex(alongX, isTE, 160), exact, 2e-5);
         }
     }
+}
+
+TEST_F(FdmReference, TransparentWallsMayStandBesideTheCoreOfAnyMode) {
+    const struct {
+        double core, cladding, thickness, gap;
+        int modes;
+    } films[] = {{3.4, 3.17, 0.3, 0.2, 1},  {3.5, 3.17, 0.05, 0.1, 1}, {3.5, 3.17, 0.01, 0.1, 1},
+                 {3.5, 3.17, 1.4, 0.05, 3}, {3.5, 1.45, 0.3, 0.02, 2}, {1.5, 1.45, 4, 0.5, 2}};
+    for (const auto& [core, cladding, thickness, gap, modes] : films) {
+        for (const auto& [alongX, isTE] : {std::pair(true, true), std::pair(false, true), std::pair(false, false)}) {
+            SCOPED_TRACE(Text("%g um of %g, along x %d, TE %d", thickness, core, alongX, isTE));
+            NewSlab(alongX, 1.55, {thickness, core}, {gap, cladding});
+            Do(alongX ? "g.lhsbc.type=4; g.rhsbc.type=4" : "g.botbc.type=4; g.topbc.type=4");
+            Do(Text("e.rvp.mintefrac=%d", isTE != alongX ? 100 : 0));
+            std::vector<double> exact;
+            for (int order = 0; order < modes; ++order)
+                exact.push_back(ExactSlabIndex(cladding, core, cladding, thickness, 1.55, !isTE, order));
+            EXPECT_THAT(Solve(alongX ? 400 : 8, alongX ? 8 : 400, modes), Pointwise(DoubleNear(2e-4), exact));
+            List().PolishEVs();
+            EXPECT_THAT(Indices(), Pointwise(DoubleNear(2e-4), exact));
+        }
+    }
+}
+
+TEST_F(FdmReference, BetweenTransparentWallsAFilmOfLowerIndexHoldsNoMode) {
+    constexpr double kCladding = 3.17;
+    NewSlab(false, 1.55, {0.3, 3.1}, {0.2, kCladding});
+    Do("g.botbc.type=4; g.topbc.type=4; e.rvp.mintefrac=100");
+    EXPECT_LE(Solve(8, 200, 2).at(0), kCladding);
+}
+
+TEST_F(FdmReference, AWireKeepsItsModesBetweenNearTransparentWalls) {
+    const auto solveWithin = [&](double gap, int cells) {
+        NewGuide("rwguideNode", 1.55);
+        AddSlice(gap, {{0.22 + 2 * gap, 1.444}});
+        AddSlice(0.44, {{gap, 1.444}, {0.22, 3.48}, {gap, 1.444}});
+        AddSlice(gap, {{0.22 + 2 * gap, 1.444}});
+        return Solve(static_cast<int>((0.44 + 2 * gap) * cells), static_cast<int>((0.22 + 2 * gap) * cells), 2);
+    };
+    const std::vector<double> wide = solveWithin(1.1, 50);
+    solveWithin(0.22, 50);
+    Do("g.lhsbc.type=4; g.rhsbc.type=4; g.botbc.type=4; g.topbc.type=4");
+    EXPECT_THAT(Solve(44, 33, 2), Pointwise(DoubleNear(2e-3), wide));
+}
+
+TEST_F(FdmReference, AGapBetweenMetalsHasItsPlasmonWhereTheSearchBeginsAboveIt) {
+    constexpr double kGap = 0.05, kSilica = 1.444, kGoldIndex = 0.56, kGoldExtinction = 9.81;
+    constexpr double kK0 = 2 * std::numbers::pi / 1.55;
+    constexpr double kMetal = kGoldIndex * kGoldIndex - kGoldExtinction * kGoldExtinction;
+    double low = kSilica, high = 3;
+    for (int k = 0; k < 60; ++k) {
+        const double n = (low + high) / 2;
+        const double inGap = std::sqrt(n * n - kSilica * kSilica), inMetal = std::sqrt(n * n - kMetal);
+        const double balance = std::tanh(kK0 * inGap * kGap / 2) * inGap / (kSilica * kSilica) + inMetal / kMetal;
+        (balance < 0 ? low : high) = n;
+    }
+    ASSERT_NEAR(low, 2.061, 1e-3);
+
+    NewSlab(false, 1.55, {kGap, kSilica}, {0.175, kGoldIndex});
+    for (const char* layer : {"1", "3"})
+        for (const char* component : {"11", "22", "33"})
+            Do(Text("g.slices[1].layers[%s].alphaCM%s=%.17g", layer, component, 2e4 * kK0 * kGoldExtinction));
+    EXPECT_LT(Solve(8, 160, 3).at(0), kSilica) << "a coarse grid would list false modes of every gilded laser";
+    for (const double start : {2.2, 4.0}) {
+        Do(Text("e.rvp.evstart=%.17g", start * kK0));
+        for (const int modes : {1, 3}) EXPECT_NEAR(Solve(8, 160, modes).at(0), low, 0.01) << start;
+    }
+    Do("e.rvp.evstart=1e50");
+    EXPECT_LT(Solve(8, 160, 3).at(0), kSilica);
 }
 
 TEST_F(FdmReference, ALayerOfLessThanThreeCellsKeepsItsTwoPolarisationsApart) {

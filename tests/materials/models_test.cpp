@@ -145,9 +145,17 @@ TEST_F(Models, TablesGiveIndexAndLoss) {
         EXPECT_DOUBLE_EQ(metal.nr(0, lambda, 25), n) << keyword;
         EXPECT_DOUBLE_EQ(metal.alpha(0, lambda, 25, 0), 4 * pi * k / lambda) << keyword;
     }
-    const MaterB& silicon = Define("ANAL_SILICON2");
-    EXPECT_DOUBLE_EQ(silicon.alpha(0, 0.4, 25, 0), 9.52);
-    for (double lambda = 1.1; lambda < 3; lambda += 0.005) ASSERT_GE(silicon.alpha(0, lambda, 25, 0), 0) << lambda;
+    EXPECT_DOUBLE_EQ(Define("ANAL_SILICON2").alpha(0, 0.4, 25, 0), 9.52);
+}
+
+TEST_F(Models, NoneOfThePassiveMaterialsAmplifies) {
+    for (const char* keyword :
+         {"ANAL_GOLD", "ANAL_SILVER", "ANAL_ALUMINIUM", "ANAL_ALUMINIUM2", "ANAL_PLATINUM", "ANAL_TUNGSTEN",
+          "ANAL_NICKEL", "ANAL_SILICON2", "ANAL_SIO2GEO2A 25 0", "ANAL_SIO2GEO2B 25 0"}) {
+        const MaterB& material = Define(keyword);
+        for (double lambda = 0.2; lambda < 20; lambda *= 1.002)
+            ASSERT_GE(material.alpha(0.05, lambda, 25, 0), 0) << keyword << " at " << lambda;
+    }
 }
 
 TEST_F(Models, DispersivePermittivities) {

@@ -169,6 +169,24 @@ TEST_F(Integrals, ATurnedCoreHasTheLossAndTheConfinementOfTheUprightOne) {
     EXPECT_NEAR(Number("d.gammaE"), 1 - share, 1e-9) << "the rest lies around the core";
 }
 
+TEST_F(Integrals, AFilmUnderAnIncrementOfItsIndexStaysActive) {
+    constexpr double kThickness = 0.22;
+    AddGuide("mwguideNode");
+    Do("g.width=0.2; g.height=2.22; g.lhsbc.type=3; g.rhsbc.type=3; e.svp.lambda=1.55");
+    for (const auto& [height, index] :
+         {std::pair(2.22, 1.444), std::pair(kThickness, 3.38), std::pair(kThickness, 0.1)}) {
+        Do(ktFormat("g.insertshape(1,rectangle,0.1,1.11); g.shapes[1].setSize(0.2,%g)", height).Str());
+        Set("g.shapes[1]", "nr", index);
+    }
+    Do("g.shapes[1].transparencymode=1; g.shapes[2].cfseg=1");
+    const double n = ExactSlabIndex(1.444, 3.48, 1.444, kThickness, 1.55, false);
+    const double exact = ExactShares(3.48, 1.444, kThickness, n, false).intensity;
+    for (const int solver : {kSlabSolver, kFiniteDifferences}) {
+        Solve(false, solver, 480);
+        EXPECT_NEAR(Number("d.gammaE"), exact, 1e-3) << solver;
+    }
+}
+
 TEST_F(Integrals, AFibresCoreHasItsShareOnAnyGrid) {
     AddFibre(4.1, 1.4504, 62.5, 1.4447, 1.55);
     Do("g.layers[1].cfseg=1; e.update()");

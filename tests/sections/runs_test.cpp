@@ -58,6 +58,38 @@ TEST_F(SectionRuns, ATaperHasTheMeanLossOfItsEndsAndShowsItsInnerGuides) {
     EXPECT_THAT(FailureOf("s.getwgatz(1.5)"), HasSubstr("zFraction out of range."));
 }
 
+TEST_F(SectionRuns, ATaperNamesWhatItTakesFromItsLeftGuideAlone) {
+    for (const char* file : {"own.mat", "other.mat"})
+        folder.Write(file, "<materbase(2.21)>\nBEGIN M\nRIX_POLYL 1 3.4\nEND\n");
+    for (const char* name : {"L", "R"}) {
+        AddGuide(name, {{2, 3.17}, {0.3, 3.4}, {2, 3.17}});
+        Do("g.setmaterbase(own.mat)");
+    }
+    Do("p.addsubnode(clgratingnode,S); Ref& set = p.findnode(S); Ref& s = d.addtapersection(1,0,0);"
+       "s.length=100; s.numsubsecs=2");
+    At<GratingDefNode>("set").gratingSet.profiles.append(GratingDef());
+    Illuminate(1);
+
+    const auto warningsAfter = [&](const char* change) {
+        Do(change);
+        Do("L.copy(); s.pastelhswgref(); R.copy(); s.pasterhswgref()");
+        const CapturedLines lines;
+        Do("t.run()");
+        std::string named;
+        for (const char* thing : {"material file", "temperature", "drawn gratings"}) {
+            const std::string text = std::string("has the ") + thing + " of its left waveguide from end to end.\n";
+            for (auto at = lines.warnings.find(text); at != std::string::npos; at = lines.warnings.find(text, at + 1))
+                named += std::string(thing) + ";";
+        }
+        return named;
+    };
+    EXPECT_EQ(warningsAfter("R.setmaterbase(other.mat); R.temp=40"), "") << "no layer is of a material";
+    EXPECT_EQ(warningsAfter("L.slices[1].layers[2].material=M; R.slices[1].layers[2].material=M"),
+              "material file;temperature;");
+    EXPECT_EQ(warningsAfter("R.setmaterbase(own.mat); L.temp=30; R.slices[1].layers[1].flags=\"S:1\""),
+              "drawn gratings;");
+}
+
 TEST_F(SectionRuns, ADispersiveSectionPassesWhatItsModeDoesAndKeepsItsSpectrumInTheProject) {
     const double loss = FirstMode(AddLossyCore("G", 0.3, "20")).alpha;
     Do("Ref& s = d.adddispwgsection(1,0,0); s.length=100; s.dispmodel.firlength=16; G.copy(); s.pastewgref()");

@@ -5,6 +5,7 @@
 
 #include <complex>
 #include <functional>
+#include <optional>
 
 #include "common/containers/arrays.h"
 #include "ktnr/matrices/ktmatrix.h"
@@ -36,6 +37,8 @@ struct wgEVsearchContext {
     int added = 0;  ///< new entries of the list, whether accepted or not
     int first = 0;  ///< the list positions of the first and the last one found
     int last = 0;
+    /// Where an engine began with a window that is open above, if there are modes above that. As beta squared.
+    std::optional<double> ceiling;
     wgEVlist* list = nullptr;
 };
 

@@ -88,6 +88,10 @@ double fdmMesh::GetLargestEps() const {
     return largest;
 }
 
+bool fdmMesh::HasMetal() const {
+    return std::ranges::any_of(eps_, [](const fdmEpsilon& eps) { return std::ranges::min(eps) < 0; });
+}
+
 fdmMesh fdmMesh::WithoutTransparentWalls() const {
     fdmMesh closed = *this;
     for (fdmSide* side : {&closed.x_.low, &closed.x_.high, &closed.y_.low, &closed.y_.high})

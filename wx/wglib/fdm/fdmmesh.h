@@ -111,6 +111,8 @@ public:
     const fdmEpsilon& Eps(int i, int j) const { return eps_[stored_.Number(i, j)]; }
     void FillBorderCells();
     double GetLargestEps() const;
+    /// Whether a permittivity is below 0.
+    bool HasMetal() const;
 
     /// The same permittivities between metal walls, where this one has transparent ones.
     fdmMesh WithoutTransparentWalls() const;
@@ -124,7 +126,7 @@ public:
 
     double hCurv;  ///< 1/um
     bool isotropic = false;
-    double shift = 0;  ///< 1/um^2; no eigenvalue of a straight guide lies above it
+    double shift = 0;  ///< 1/um^2; no eigenvalue of a straight guide without metals lies above it
 
 private:
     fdmAxis x_;

@@ -1,16 +1,13 @@
 // Solving one mode again from an earlier one: at another wavelength, on another grid or for a changed guide.
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 
 #include "common/geometry/calcdiagnostics.h"
 #include "common/process/ktprocess.h"
 #include "common/process/ktrun.h"
-#include "wx/wglib/engines/wgsolversettings.h"
 #include "wx/wglib/fdm/fdmengine.h"
-#include "wx/wglib/fdm/mirrorblocks.h"
-#include "wx/wglib/fdm/sparseeigen.h"
+#include "wx/wglib/fdm/followmode.h"
 #include "wx/wglib/modes/wgeval.h"
 
 namespace {
@@ -23,43 +20,6 @@ void WarnOfLargePmls(const fdmMesh& mesh, const fdmWalls& walls) {
         calcDiagnostics.set("top/bottom pml's are rather large! \n Suggested size is between 0 and guide height\n");
     if (std::ranges::any_of(walls, [](const wgBCpars& wall) { return wall.pml.GetValue() != 0; }))
         calcDiagnostics.set("pml's ignored by real solver\n\n");
-}
-
-std::optional<EigenPair> SolveFrom(const SparseMatrix& matrix, double shift, std::span<const double> start) {
-    ShiftedInverse inverse(matrix, shift);
-    if (!start.empty()) return RefineEigenPair(inverse, start, WgSolverSettings.errlim);
-
-    std::vector<EigenPair> pairs = SparseEigenDriver(inverse, {.tolerance = WgSolverSettings.errlim});
-    return pairs.empty() ? std::nullopt : std::optional(std::move(pairs.front()));
-}
-
-/// Of unit vectors.
-double Resemblance(const EigenPair& pair, std::span<const double> field) {
-    return std::abs(DotProduct(pair.vector, field));
-}
-
-/// The mode with most of a field that is no longer one itself, as after a larger change of the guide; nothing when the
-/// field has spread over several. The field's mean eigenvalue tells where to look.
-std::optional<EigenPair> FindResembling(const SparseMatrix& matrix, std::span<const double> field) {
-    constexpr double kMostOfTheField = 0.71;  // half of its power
-    ShiftedInverse inverse(matrix, DotProduct(field, matrix.Times(field)));
-    const int count = std::min(8, matrix.Order() - 2);
-    std::vector<EigenPair> pairs =
-        SparseEigenDriver(inverse, {.count = count, .tolerance = WgSolverSettings.errlim, .start = field});
-    if (pairs.empty()) return std::nullopt;
-    EigenPair& best = *std::ranges::max_element(pairs, {}, [&](const auto& pair) { return Resemblance(pair, field); });
-    return Resemblance(best, field) > kMostOfTheField ? std::optional(std::move(best)) : std::nullopt;
-}
-
-/// Null unless nearly all of the vector has one parity.
-const ParityBlock* FindBlockOf(const std::vector<ParityBlock>& blocks, std::span<const double> vector) {
-    constexpr double kLeastShare = 0.99;
-    if (vector.empty()) return nullptr;
-    for (const ParityBlock& block : blocks) {
-        const std::vector<double> part = block.ToWhole(block.FromWhole(vector));
-        if (DotProduct(part, part) > kLeastShare * DotProduct(vector, vector)) return &block;
-    }
-    return nullptr;
 }
 
 }  // namespace
@@ -96,27 +56,17 @@ std::vector<double> wgFDMEngineR::ResampleStartVector(const wgEval& mode, const 
 }
 
 bool wgFDMEngineR::SolveNearShift(const fdmMesh& mesh, const std::vector<double>& start) {
-    constexpr double kSameMode = 0.9;
     const FPFlagsKeeper faultsOfBadMatrix;
-    const std::complex<double> estimate = eigenvalue_;
+    std::optional<fdmOpenWalls> openWalls;
+    if (mesh.HasWall(fdmWall::kTransparent) && !mesh.IsBent()) openWalls.emplace(mesh, setup_.problem, k0);
+    const std::complex<double> estimate = openWalls ? openWalls->GetEstimateNear(eigenvalue_.real()) : eigenvalue_;
     const SparseMatrix matrix = FDMBuildOperator(mesh, setup_.problem, k0, estimate);
     if (!fdmCheckOperator(matrix)) return false;
 
-    // A mode keeps its parity, so it needs only its own block, and cannot be taken for one of another.
-    const std::vector<ParityBlock> blocks = SplitByParity(matrix, mesh, setup_.problem);
-    const ParityBlock* block = FindBlockOf(blocks, start);
-    const SparseMatrix& own = block ? block->GetMatrix() : matrix;
-    std::vector<double> field = block ? block->FromWhole(start) : start;
-    Normalise(field);
-    std::optional<EigenPair> pair = SolveFrom(own, estimate.real(), field);
-    if (!pair && !error) error.set("Eigensolver: error 1 - no modes found\n");
-    // Of a leaky mode, which has a complex field, one part alone tells nothing.
-    const bool isComparable = !error && !field.empty() && estimate.imag() == 0 && pair->value.imag() == 0;
-    if (isComparable && Resemblance(*pair, field) < kSameMode) pair = FindResembling(own, field);
+    std::optional<EigenPair> pair = fdmFollowMode(matrix, mesh, setup_.problem, eigenvalue_, start);
+    if (pair && openWalls) openWalls->Settle(*pair, estimate.real());
     if (error || !pair) return false;
-
-    if (block) pair->vector = block->ToWhole(pair->vector);
-    if (estimate.imag() * pair->value.imag() < 0) pair->value = std::conj(pair->value);
+    if (eigenvalue_.imag() * pair->value.imag() < 0) pair->value = std::conj(pair->value);
     HoldSolution(pair->value, ExpandLineVector(mesh, setup_.problem, std::move(pair->vector)));
     return true;
 }

@@ -111,7 +111,8 @@ private:
         std::vector<EigenPair> pairs;
         for (int k = 0; k < converged; ++k) {
             const auto column = basis_.begin() + static_cast<std::ptrdiff_t>(k) * n_;
-            EigenPair pair{inverse_.GetShift() + 1.0 / std::complex(re[k], im[k]), {column, column + n_}};
+            // A sum of complex numbers, since a real value would get an imaginary part of -0 otherwise.
+            EigenPair pair{std::complex(inverse_.GetShift()) + 1.0 / std::complex(re[k], im[k]), {column, column + n_}};
             if (std::isfinite(std::abs(pair.value)) && Normalise(pair.vector) > 0) pairs.push_back(std::move(pair));
         }
         SortFalling(pairs);

@@ -100,7 +100,8 @@ public:
         else
             Solve(hi_, lo_);
         // A run that was only reported stays as long as it was.
-        if (hasSolved_) list_.run = {inputs_, hi_ >= wgWindowEnd::kOpen, context_.first, context_.last};
+        if (hasSolved_)
+            list_.run = {inputs_, hi_ >= wgWindowEnd::kOpen && !context_.ceiling, context_.first, context_.last};
         ReportShortfall();
     }
 
@@ -120,7 +121,7 @@ private:
         const double bottom = ValueAt(list_.run.last);
 
         if (!isOpenAbove && top < hi_) Solve(hi_, top);
-        ReportRun(isOpenAbove ? hi_ : std::min(hi_, top), std::max(lo_, bottom));
+        ReportRun(isOpenAbove ? hi_ : std::min({hi_, top, context_.ceiling.value_or(top)}), std::max(lo_, bottom));
         if (bottom > lo_) Solve(bottom + kOverlap * std::abs(bottom), lo_);
     }
 

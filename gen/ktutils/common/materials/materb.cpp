@@ -43,6 +43,10 @@ bool MaterB::useEpsilonFn() const {
     return epsFn == &MaterB::epsDebye || epsFn == &MaterB::epsDrudeLorentz;
 }
 
+bool MaterB::HasPolynomialIndex() const {
+    return rixFn == &MaterB::polyRIX || rixFn == &MaterB::FuncXYRIX;
+}
+
 void MaterB::EOCoefs(CouplingTable& out) const {
     for (int i = 1; i <= 6; ++i) std::copy_n(&eoCoef[i][1], 3, &out[i][1]);
 }

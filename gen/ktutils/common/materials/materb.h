@@ -42,6 +42,8 @@ public:
     double muInfty() const { return permeability.infinity; }
     /// Whether index and loss come from a Debye or Drude-Lorentz permittivity.
     bool useEpsilonFn() const;
+    /// Whether the index has terms in the wavelength and the temperature that RIX_POLYL and RIX_POLYT give.
+    bool HasPolynomialIndex() const;
     void EOCoefs(CouplingTable& out) const;
     void PhotoElasticTensor(CouplingTable& out) const;
 
@@ -92,6 +94,7 @@ public:
     void str_dnr(DStensor& change, const DStensor& n, double sx, double sy, double sz) const;
 
     const KTString name;
+    KTString fullName;  ///< As the file has it, however long.
     Materbase* database = nullptr;
     double thermalExpansion = kNotSet;
     double poissonRatio = kNotSet;

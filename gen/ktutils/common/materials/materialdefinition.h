@@ -95,6 +95,7 @@ struct MaterialDefinition {
 
     // Refractive index. Arrays of three hold xx, yy and zz.
     MaterialPolynomial rixPolyX[3], rixPolyL, rixPolyT, ngPolyL;
+    double rixConstants[4] = {};  ///< of RIX_A1L and RIX_A2L
     MaterialExpression rixExpr, ngExpr;
     MatFunction2D rixFuncXY{"RIX_FUNCXY", "mxFrac", "myFrac"};
     const CSpline* metalTable = nullptr;
@@ -120,7 +121,8 @@ struct MaterialDefinition {
 
     // Carriers
     double bandGap = 0;
-    double recombTotal[3] = {}, recombRad[3] = {};
+    double recombTotal[3] = {}, recombRad[3] = {},
+           recombNonRad[3] = {};  ///< The total is 0 without a non-radiative part.
     double diffA = 0, diffB = 0;
     MatFunction2D diffFuncXY{"DIFFUSE_FUNCXY", "mxFrac", "myFrac"};
     UserDefFunction diffPolyT, diffPolyN;  ///< Defined when prepared.

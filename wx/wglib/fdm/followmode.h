@@ -1,0 +1,37 @@
+#pragma once
+
+// One mode again, from an earlier one. Failures are in `error`.
+
+#include "wx/wglib/fdm/fdmoperator.h"
+#include "wx/wglib/fdm/sparseeigen.h"
+
+/// The mode of an operator with an eigenvalue near `nearby` that has most of the field `start`. Nothing when there is
+/// none. Without a start, which may be empty, it is the nearest one.
+std::optional<EigenPair> fdmFollowMode(const SparseMatrix& matrix, const fdmMesh& mesh, const fdmProblem& problem,
+                                       std::complex<double> nearby, std::span<const double> start);
+
+/// The modes of a straight guide with transparent sides. An operator knows how a field decays beyond them only to first
+/// order about an estimate of its eigenvalue, so that each mode is found by Newton's method.
+class fdmOpenWalls {
+public:
+    fdmOpenWalls(const fdmMesh& mesh, const fdmProblem& problem, double k0);
+
+    /// Serves to find all modes, and for good those whose index is below that of any layer at a transparent side.
+    double GetFirstEstimate() const { return firstEstimate_; }
+    /// One that serves for a mode whose eigenvalue is known about.
+    double GetEstimateNear(double eigenvalue) const { return eigenvalue > edge_ ? eigenvalue : firstEstimate_; }
+    /// Exchanges a mode of the operator with the given estimate for the one that decays as its own eigenvalue says.
+    /// False, with the mode that the first estimate gives, when that layer's index is higher.
+    bool Settle(EigenPair& mode, double estimate) const;
+
+private:
+    double DecayAtWalls(double estimate, double eigenvalue) const;
+    bool MayReachEdge(const EigenPair& mode, double decay) const;
+    bool Solve(EigenPair& mode, double estimate) const;
+
+    const fdmMesh& mesh_;
+    fdmProblem problem_;
+    double k0_;
+    double edge_;  ///< down to this eigenvalue fields decay beyond all transparent sides
+    double firstEstimate_;
+};
