@@ -83,6 +83,31 @@ TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
     EXPECT_EQ(Record(), before);
 }
 
+TEST_F(Constraints, APlaceGivenWithASizeOrAnAngleIsTakenInFullOrNotAtAll) {
+    Edit("@.addlockconstraint(2,1); @.addcartesianconstraint(1,0,3,5,1,5)");
+    for (const auto& [change, fits] :
+         {std::pair("@.objects[2].setbounds(10,12,3,7)", false),  // the top left corner is held at (4, 3)
+          {"@.objects[2].setbounds(3,7,0,2)", false},             // the centre stays
+          {"@.objects[2].setbounds(4,9,1,3)", true},
+          {"@.objects[2].setrotbounds(3,3,5,1)", false},
+          {"@.objects[2].setrotbounds(4,2,6,2)", true},
+          {"@.objects[2].setposangle(5,1,90)", false},
+          {"@.objects[3].setposangle(2,7,90)", false},  // z is held, x is free
+          {"@.objects[3].setposangle(9,7,90)", true},
+          {"@.objects[3].setbounds(6,12,6,8)", true},
+          {"@.objects[2].setsize(3,3)", true},
+          {"@.objects[2].setangle(90)", true}}) {
+        const std::string before = Record();
+        const std::string refusal = TryEdit(change);
+        EXPECT_THAT(refusal, testing::HasSubstr(fits ? "" : "held by constraint")) << change;
+        EXPECT_EQ(refusal.empty(), fits) << change;
+        EXPECT_EQ(Record() != before, fits) << change;
+        if (!fits) continue;
+        History().Undo();
+        EXPECT_EQ(Record(), before) << change;
+    }
+}
+
 TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
     Edit("@.addcartesianconstraint(1,1,1,5,2,5)");
     const std::string before = Record();
