@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/geometry/vectors.h"
 #include "editor/constraints/ktconstraints.h"
 #include "editor/constraints/tiesolver.h"
 #include "editor/document/ktdevice.h"
+#include "editor/history/previewchange.h"
 #include "editor/history/trial.h"
 #include "editor/objects/ktcopymap.h"
 #include "ui/application/ktappbase.h"
@@ -43,6 +45,7 @@ void ktConstraintManager::KeepState() {
 
 void ktConstraintManager::Solve() {
     if (rests_ > 0) return;
+    if (!ktPreviewChange::IsGoingOn()) previewStarts_.clear();
     KeepState();
     const Rest atWork(*this);
     const State before = *std::exchange(kept_, std::nullopt);
@@ -110,7 +113,23 @@ ktConstraintManager::Outcome ktConstraintManager::FindOutcome(const State* only)
 
 void ktConstraintManager::Apply(const Outcome& outcome) {
     if (movedFlag_ && !outcome.moves.empty()) *movedFlag_ = true;
-    for (const auto& [object, way] : outcome.moves) object->Displace(way);
+    for (const auto& [object, way] : outcome.moves)
+        ktPreviewChange::IsGoingOn() ? MoveInPreview(*object, way) : object->Displace(way);
+}
+
+/// What comes back to where it was before the preview gets its very position again, formulas included: the sum of all
+/// steps there and back would differ in the last digits.
+void ktConstraintManager::MoveInPreview(ktAppPlacedObject& object, const PointT<double>& way) {
+    constexpr double kSamePlace = 1e-9;  // um
+    std::unique_ptr<ktPlacementSnapshot>& start = previewStarts_[&object];
+    if (!start) start = object.SavePlacementSnapshot();
+    const auto& [z, x] =
+        std::tie(static_cast<const ktPlacedSnapshot&>(*start).z, static_cast<const ktPlacedSnapshot&>(*start).x);
+    if (ktGetDistance(ktGetPointAlong(object.GetPosition(), way, 1), {z, x}) > kSamePlace) return object.Displace(way);
+    const std::unique_ptr<ktPlacementSnapshot> snapshot = object.SavePlacementSnapshot();
+    static_cast<ktPlacedSnapshot&>(*snapshot).z.CopyFrom(object.GetNameSpace(), z);
+    static_cast<ktPlacedSnapshot&>(*snapshot).x.CopyFrom(object.GetNameSpace(), x);
+    object.RestorePlacementSnapshot(*snapshot);
 }
 
 /// All is as before already, but for the constraints that are new.
@@ -162,6 +181,7 @@ void ktConstraintManager::Release(ktAppPlacedObject& object) {
         without(*constraint);
         if (kept_ && kept_->constraints.contains(constraint)) without(*kept_->constraints[constraint]);
     }
+    previewStarts_.erase(&object);
     if (kept_) kept_->objects.erase(&object);
 }
 

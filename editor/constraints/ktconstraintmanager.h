@@ -76,12 +76,15 @@ private:
     void RestoreState(const State& state);
     Outcome FindOutcome(const State* only = nullptr) const;
     void Apply(const Outcome& outcome);
+    void MoveInPreview(ktAppPlacedObject& object, const PointT<double>& way);
     void Refuse(const State& before);
     void WarnOf(const Constraints& leftOut) const;
     KTString Describe(const Constraints& constraints) const;
 
     ktDevice& document_;
     std::optional<State> kept_;
+    /// Of what has been moved along since a preview began
+    std::unordered_map<ktAppPlacedObject*, std::unique_ptr<ktPlacementSnapshot>> previewStarts_;
     std::vector<bool*> failureFlags_;
     bool* movedFlag_ = nullptr;
     int rests_ = 0;
