@@ -123,12 +123,13 @@ void ktConstraintManager::MoveInPreview(ktAppPlacedObject& object, const PointT<
     constexpr double kSamePlace = 1e-9;  // um
     std::unique_ptr<ktPlacementSnapshot>& start = previewStarts_[&object];
     if (!start) start = object.SavePlacementSnapshot();
-    const auto& [z, x] =
-        std::tie(static_cast<const ktPlacedSnapshot&>(*start).z, static_cast<const ktPlacedSnapshot&>(*start).x);
-    if (ktGetDistance(ktGetPointAlong(object.GetPosition(), way, 1), {z, x}) > kSamePlace) return object.Displace(way);
+    const auto& begun = static_cast<const ktPlacedSnapshot&>(*start);
+    const PointT<double> end = ktGetPointAlong(object.GetPosition(), way, 1);
+    if (ktGetDistance(end, {begun.z, begun.x}) > kSamePlace) return object.Displace(way);
     const std::unique_ptr<ktPlacementSnapshot> snapshot = object.SavePlacementSnapshot();
-    static_cast<ktPlacedSnapshot&>(*snapshot).z.CopyFrom(object.GetNameSpace(), z);
-    static_cast<ktPlacedSnapshot&>(*snapshot).x.CopyFrom(object.GetNameSpace(), x);
+    auto& now = static_cast<ktPlacedSnapshot&>(*snapshot);
+    now.z.CopyFrom(object.GetNameSpace(), begun.z);
+    now.x.CopyFrom(object.GetNameSpace(), begun.x);
     object.RestorePlacementSnapshot(*snapshot);
 }
 

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "cutstructure.h"
+#include "editor/frame/editorcommands.h"
 #include "editor/layers/ktmasklayer.h"
 #include "editor/sections/scaleticks.h"
 
@@ -181,6 +182,14 @@ TEST_F(ArrayCut, AsksOnlyTheCopiesNearTheCut) {
     const ktCutLine line{{0, 0.1}, {1, 0}};
     EXPECT_EQ(ktSectionStructure::Build(Device(), line.At(0), line.At(10), 0.05, 0.05).columns.size(), 21u);
     EXPECT_EQ(CutLayer(line).size(), 20);  // from -10 to 10
+
+    Do("sub.addcuboid(2,0.5,0.5,0,0,2,2,4)");
+    ktSectionEditorFrame& frame = OpenSection("addsidesection(0.5)");
+    for (const bool previewed : {false, true}) {
+        if (previewed) Choose(frame, kCmdPreview);
+        EXPECT_NE(ColourAt(*frame.GetCanvas(), {0.5, 2}), ColourAt(*frame.GetCanvas(), {5, 2})) << previewed;
+        KeepScreenshot(frame, previewed ? "array_preview" : "array_section");
+    }
 }
 
 TEST(ColourScale, HasRoundLabelsAtTheirPlaces) {
