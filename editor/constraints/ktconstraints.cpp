@@ -6,6 +6,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/objects/choice.h"
 #include "editor/objects/ktcopymap.h"
+#include "editor/placed/ktsection.h"
 
 KT_IMPLEMENT_CLASS_NO_FACTORY(ktConstraint, ktAppPlacedObject)
 KT_IMPLEMENT_CLASS(ktLockConstraint, ktConstraint)
@@ -15,7 +16,6 @@ KT_IMPLEMENT_CLASS(ktStackingConstraint, ktConstraint)
 
 namespace {
 
-constexpr double kTolerance = 1e-5;  // um
 constexpr const char* kNumberFormat = "%.16lg";
 
 constexpr ktChoice kPoints{1, 9};
@@ -52,6 +52,15 @@ struct StackRecord {
 constexpr ktRecordLine kStack("horizontal alignment numobjects", &StackRecord::horizontal, &StackRecord::alignment,
                               &StackRecord::numObjects);
 constexpr ktRecordLine kStacked("object", std::identity());
+
+/// A side or an end section reaches across the document wherever it is. Such a rectangle can be met, but neither moves
+/// nor follows: the wish for it to move is one that never comes true.
+ktConstraintWish WishBetweenRects(ktAppPlacedObject& object, ktAppPlacedObject& followed, bool alongZ, double miss) {
+    const auto isFixed = [alongZ](const ktAppPlacedObject& each) {
+        return each.IsKindOf(alongZ ? ktSideSection::getStaticClassInfo() : ktEndSection::getStaticClassInfo());
+    };
+    return {&object, isFixed(object) ? &object : isFixed(followed) ? nullptr : &followed, alongZ, miss};
+}
 
 }  // namespace
 
@@ -100,14 +109,6 @@ ktPlanPoint ktConstraint::PointOf(int object, int alignment) const {
     return held ? GetAlignmentPoints(*held)[std::clamp(alignment, 1, 9) - 1] : ktPlanPoint();
 }
 
-bool ktConstraint::Move(ktAppPlacedObject& object, const ktPlanPoint& by) {
-    const auto step = [](double distance) { return std::abs(distance) > kTolerance ? distance : 0; };
-    const ktPlanPoint offset(step(by.x), step(by.y));
-    if (offset == ktPlanPoint()) return false;
-    object.Displace(offset);
-    return true;
-}
-
 int ktConstraint::IndexOf(int object) const {
     return GetDevice() ? GetDevice()->GetObjectIndex(GetConstrainedObject(object)) : -1;
 }
@@ -137,8 +138,9 @@ void ktLockConstraint::SetLockPoint(const ktPlanPoint& point) {
     lockPoint_ = point;
 }
 
-bool ktLockConstraint::Enforce() {
-    return Move(*GetObject(), ktGetVector(PointOf(1, alignment_), lockPoint_));
+std::vector<ktConstraintWish> ktLockConstraint::GetWishes() const {
+    const ktPlanPoint miss = ktGetVector(PointOf(1, alignment_), lockPoint_);
+    return {{GetObject(), nullptr, true, miss.x}, {GetObject(), nullptr, false, miss.y}};
 }
 
 void ktLockConstraint::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
@@ -214,9 +216,12 @@ void ktCartesianConstraint::UpdateExtents() {
     extents_ = ktGetVector(GetDomPoint(), GetSubPoint());
 }
 
-bool ktCartesianConstraint::Enforce() {
+std::vector<ktConstraintWish> ktCartesianConstraint::GetWishes() const {
     const ktPlanPoint miss = ktGetVector(GetSubPoint(), ktGetPointAlong(GetDomPoint(), extents_, 1));
-    return Move(*GetSubmissiveObject(), {horizontal_ ? miss.x : 0, vertical_ ? miss.y : 0});
+    std::vector<ktConstraintWish> wishes;
+    if (horizontal_) wishes.push_back({GetSubmissiveObject(), GetDominantObject(), true, miss.x});
+    if (vertical_) wishes.push_back({GetSubmissiveObject(), GetDominantObject(), false, miss.y});
+    return wishes;
 }
 
 void ktCartesianConstraint::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
@@ -277,21 +282,24 @@ void ktStackingConstraint::SetAlignment(int alignment) {
     alignment_ = alignment;
 }
 
-bool ktStackingConstraint::Enforce() {
+std::vector<ktConstraintWish> ktStackingConstraint::GetWishes() const {
     const auto sharedEdge = [this](const ktPlanRect& r) {
         const double share = (alignment_ - kLowEdge) / 2.0;
         return horizontal_ ? std::lerp(r.bottom, r.top, share) : std::lerp(r.left, r.right, share);
     };
-    const auto rectOf = [this](int i) { return GetConstrainedObject(i)->GetPlacedBoundingRect(); };
-    bool moved = false;
-    for (int i = 2; i <= GetNumObjects(); ++i) {
-        const ktPlanRect own = rectOf(i), before = rectOf(i - 1);
+    std::vector<ktPlanRect> rects;
+    for (const ktAppPlacedObject* object : GetObjects()) rects.push_back(object->GetPlacedBoundingRect());
+
+    std::vector<ktConstraintWish> wishes;
+    for (std::size_t i = 1; i < rects.size(); ++i) {
+        const ktPlanRect &own = rects[i], &before = rects[i - 1];
         const double along = horizontal_ ? before.right - own.left : before.top - own.bottom;
-        const double across =
-            IsAlignment(alignment_) && alignment_ != kFree ? sharedEdge(rectOf(1)) - sharedEdge(own) : 0;
-        moved |= Move(*GetConstrainedObject(i), horizontal_ ? ktPlanPoint(along, across) : ktPlanPoint(across, along));
+        wishes.push_back(WishBetweenRects(*GetObjects()[i], *GetObjects()[i - 1], horizontal_, along));
+        if (alignment_ != kFree)
+            wishes.push_back(WishBetweenRects(*GetObjects()[i], *GetObjects()[0], !horizontal_,
+                                              sharedEdge(rects[0]) - sharedEdge(own)));
     }
-    return moved;
+    return wishes;
 }
 
 void ktStackingConstraint::CopyFrom(const ktAppObject& source, ktCopyMap& map) {

@@ -13,6 +13,14 @@ constexpr bool ktIsAlignmentPoint(int alignment) {
     return alignment >= 1 && alignment <= 9;
 }
 
+/// Where a constraint wants one of its objects, in one direction of the plan.
+struct ktConstraintWish {
+    ktAppPlacedObject* object;
+    ktAppPlacedObject* followed;  ///< it goes along with that one; null: it stays
+    bool alongZ;                  ///< else along x
+    double miss;                  ///< how far it is from there at present [um]
+};
+
 /// Holds objects of its document in position, to a point or to one another. It changes whenever they do.
 class ktConstraint : public ktAppPlacedObject {
     KT_DECLARE_CLASS(ktConstraint)
@@ -31,8 +39,7 @@ public:
     /// From now on it raises KTEVT_WILL_CHANGE and KTEVT_CHANGED with its objects.
     void FollowObjects();
 
-    /// Moves the objects that it governs to where it wants them. False when none had to move.
-    virtual bool Enforce() = 0;
+    virtual std::vector<ktConstraintWish> GetWishes() const = 0;
     /// Whether it moves that one; another of its objects may be free.
     virtual bool Governs(const ktAppPlacedObject& object) const { return GetConstrainedObject(1) == &object; }
 
@@ -44,8 +51,6 @@ protected:
     void OnPublish() override { ktAppObject::OnPublish(); }
 
     ktPlanPoint PointOf(int object, int alignment) const;
-    /// False when the move is too small to count.
-    static bool Move(ktAppPlacedObject& object, const ktPlanPoint& by);
     /// In the document.
     int IndexOf(int object) const;
     /// False, with a message, when an index names no object, or one twice.
@@ -71,7 +76,7 @@ public:
     /// To where the object's point is now.
     void UpdateLockPoint() { SetLockPoint(PointOf(1, alignment_)); }
 
-    bool Enforce() override;
+    std::vector<ktConstraintWish> GetWishes() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
@@ -126,7 +131,7 @@ public:
     /// To the present distance.
     void UpdateExtents();
 
-    bool Enforce() override;
+    std::vector<ktConstraintWish> GetWishes() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;
@@ -161,7 +166,7 @@ public:
     int GetAlignment() const { return alignment_; }
     void SetAlignment(int alignment);
 
-    bool Enforce() override;
+    std::vector<ktConstraintWish> GetWishes() const override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
     bool ReadContent(TextBlock& in) override;

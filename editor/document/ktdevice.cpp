@@ -244,6 +244,11 @@ void ktDevice::RemoveConstraint(int i) {
     ktRemoveFrom(constraints_, *constraint);
 }
 
+void ktDevice::WarnOfContradictions() const {
+    constraintManager_->WarnOfContradictions();
+    for (const auto& each : subDevices_) each->WarnOfContradictions();
+}
+
 void ktDevice::OnWillChange() {
     constraintManager_->KeepState();
 }

@@ -29,6 +29,8 @@ public:
     double GetProfileOffset(double t) const;
     /// The part of the plan that the walls of an object in that rectangle can reach.
     ktPlanRect GetProfileFootprint(ktPlanRect rect, bool negative) const;
+    /// How far from an object's outline its walls can stand, whatever its sign.
+    double GetWallReach() const;
     /// Adds the heights that a flat object of this layer takes up at a point in its own coordinates.
     void AddHeightsUnder(const ktAppPlacedObject& object, const ktPlanPoint& point, double tolerance,
                          ktLineShapeIntersections& heights) const;

@@ -56,7 +56,9 @@ bool ktEditorNode::WriteTB(TextBlock& block) {
 
 void ktEditorNode::Prepare() {
     ktProjectNode::Prepare();
-    if (device_) commandManager_->TakeBaseCopy();
+    if (!device_) return;
+    commandManager_->TakeBaseCopy();
+    device_->WarnOfContradictions();
 }
 
 void ktEditorNode::OnAncestryChanged() {

@@ -158,13 +158,21 @@ protected:
     template <class Function>
     void PublishCommand(const char* name, Function function, const char* description) {
         if (IsAskedFor(name))
-            PublishCounted(name, command_binding::Bind(*this, function), Arity(function), false, description);
+            PublishCounted(name, command_binding::Bind(*this, function), Arity(function), Bracket::kNone, description);
     }
     /// The same for a command that changes the geometry, which runs between StartChange and FinishChange.
     template <class Function>
     void PublishEdit(const char* name, Function function, const char* description) {
         if (IsAskedFor(name))
-            PublishCounted(name, command_binding::Bind(*this, function), Arity(function), true, description);
+            PublishCounted(name, command_binding::Bind(*this, function), Arity(function), Bracket::kEdit, description);
+    }
+    /// The same for one that gives the object a place together with a size or an angle. Constraints that would have it
+    /// elsewhere refuse all of that.
+    template <class Function>
+    void PublishPlacing(const char* name, Function function, const char* description) {
+        if (IsAskedFor(name))
+            PublishCounted(name, command_binding::Bind(*this, function), Arity(function), Bracket::kPlacing,
+                           description);
     }
 
     /// For RestorePlacementSnapshot, after each value that it puts back, with the one that this replaces: the refusal
@@ -216,8 +224,9 @@ private:
         return Arity(&Lambda::operator());
     }
 
+    enum class Bracket { kNone, kEdit, kPlacing };
     void PublishCounted(const char* name, std::shared_ptr<const KTCommandFNClass> function, int numArguments,
-                        bool inBatch, const char* description);
+                        Bracket bracket, const char* description);
     void ReportRejection() const;
     void OnVariablesWillChange();
     void OnVariablesChanged(const ktNamedVariable* changed);

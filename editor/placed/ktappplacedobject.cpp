@@ -398,15 +398,15 @@ void ktAppPlacedObject::OnPublish() {
     PublishEdit(
         "setangle", [this](double angle) { SetPosition(ktUnchanged, ktUnchanged, angle); },
         "( angle ): set the angle of the object in degrees");
-    PublishEdit(
+    PublishPlacing(
         "setposangle", &ktAppPlacedObject::SetPosition,
         "( z, x, angle ): move the object to the specified position and set it to the specified angle in degrees");
     PublishEdit("setorigin", &ktAppPlacedObject::SetOrigin,
                 "( z, x ): move the origin of the object to the specified position without moving the object");
-    PublishEdit("setbounds", &ktAppPlacedObject::SetBounds,
-                "( zmin, zmax, xmin, xmax ): move and resize the object to fill the specified rectangle");
-    PublishEdit("setrotbounds", &ktAppPlacedObject::SetRotBounds,
-                "( sizez, sizex, z, x ): set the size of the object along its own axes, and its position");
+    PublishPlacing("setbounds", &ktAppPlacedObject::SetBounds,
+                   "( zmin, zmax, xmin, xmax ): move and resize the object to fill the specified rectangle");
+    PublishPlacing("setrotbounds", &ktAppPlacedObject::SetRotBounds,
+                   "( sizez, sizex, z, x ): set the size of the object along its own axes, and its position");
     PublishAxes();
 }
 

@@ -97,7 +97,7 @@ bool ktGenericSection::ReadContent(TextBlock& in) {
 void ktGenericSection::OnPublish() {
     ktSection::OnPublish();
     PublishVar("sectionwidth", sectionWidth_, "width of the section in " + ktMicronsString);
-    PublishEdit(
+    PublishPlacing(
         "setpossectionwidth", [this](double z, double x, double width) { SetPositionZX(z, x), SetSectionWidth(width); },
         "( z, x, sectionwidth ): set the position and the width of the section");
 }

@@ -1,5 +1,7 @@
 #include "editor/sections/ktcutline.h"
 
+#include "common/geometry/rectangles.h"
+#include "editor/placed/arraycopies.h"
 #include "editor/placed/ktsection.h"
 
 using Stretch = ktCutLine::Stretch;
@@ -25,4 +27,33 @@ std::optional<Stretch> ktCutLine::Meet(const RectT<double>& rect) const {
         if (const auto side = Meet(corners[i], corners[(i + 1) % 4]))
             all = all ? Stretch{std::min(all->from, side->from), std::max(all->to, side->to)} : side;
     return all;
+}
+
+void ktCutLine::ForEachCopy(const ktAppPlacedObject& array, const RectT<double>& firstCopy, Stretch within,
+                            const std::function<void(const Point&)>& visit) const {
+    const Point spacing(array.GetAxis1Spacing(), array.GetAxis2Spacing());
+    // The rectangle round the part of the stretch that lies in another one
+    const auto partIn = [&](const RectT<double>& rect) -> std::optional<RectT<double>> {
+        const std::optional<Stretch> met = Meet(rect);
+        if (!met || met->to < within.from || met->from > within.to) return {};
+        RectT<double> part = ktGetPointRect(At(std::max(met->from, within.from)));
+        ktAccumulatePoint(part, At(std::min(met->to, within.to)));
+        return part;
+    };
+    RectT<double> column = firstCopy;
+    ktAccumulateRectBasic(column, ktGetDisplacedRect(firstCopy, 0, spacing.y * (array.GetAxis2NumObjects() - 1)));
+    RectT<double> all = column;
+    ktAccumulateRectBasic(all, ktGetDisplacedRect(column, spacing.x * (array.GetAxis1NumObjects() - 1), 0));
+
+    const auto inAll = partIn(all);
+    if (!inAll) return;
+    const ktCopyRange columns = ktGetCopiesBetween(inAll->left - firstCopy.right, inAll->right - firstCopy.left,
+                                                   spacing.x, array.GetAxis1NumObjects());
+    for (int i = columns.first; i <= columns.last; ++i) {
+        const auto inColumn = partIn(ktGetDisplacedRect(column, i * spacing.x, 0));
+        if (!inColumn) continue;
+        const ktCopyRange rows = ktGetCopiesBetween(inColumn->bottom - firstCopy.top, inColumn->top - firstCopy.bottom,
+                                                    spacing.y, array.GetAxis2NumObjects());
+        for (int j = rows.first; j <= rows.last; ++j) visit({i * spacing.x, j * spacing.y});
+    }
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "common/geometry/vectors.h"
 
+class ktAppPlacedObject;
 class ktSection;
 
 /// Distances along a cut and heights that differ by less count as equal [um].
@@ -30,6 +32,11 @@ struct ktCutLine {
     /// Where it meets a rectangle, edges included, or a segment.
     std::optional<Stretch> Meet(const RectT<double>& rect) const;
     std::optional<Stretch> Meet(const Point& a, const Point& b) const;
+
+    /// Visits the copies of an array that it meets on that stretch. The line, the rectangle of the first copy and the
+    /// offsets of the copies from that one are in the array's own coordinates.
+    void ForEachCopy(const ktAppPlacedObject& array, const RectT<double>& firstCopy, Stretch within,
+                     const std::function<void(const Point& offset)>& visit) const;
 
     bool operator==(const ktCutLine&) const = default;
 

@@ -171,23 +171,20 @@ private:
 
 using ObjectVisitor = std::function<void(const ktAppPlacedObject&, const ktCutLine&)>;
 
-/// Visits the layer's objects of one sign, also in each copy of a reference near the line, with the line as their
-/// document sees it.
+/// Visits the layer's objects of one sign, also in each copy of a reference near that stretch of the line, with the
+/// line as their document sees it.
 void ForEachObject(const ktDevice& document, const ktMaskLayer& layer, bool negative, const ktCutLine& line,
-                   const ObjectVisitor& visit) {
+                   Stretch stretch, const ObjectVisitor& visit) {
     for (const auto& object : document.GetObjects()) {
         const auto* reference = dynamic_cast<const ktDeviceRef*>(object.get());
         if (!reference && object->GetObjectLayer() == &layer && object->IsNegative() == negative) visit(*object, line);
         if (!reference || !reference->GetSubDevice()) continue;
 
         const ktCutLine local = line.Inside(reference->GetPlacement());
-        const Rect reach = ReachOf(reference->GetBoundingRect(), layer);
-        const Point spacing(reference->GetAxis1Spacing(), reference->GetAxis2Spacing());
-        for (int i = 0; i < reference->GetAxis1NumObjects(); ++i)
-            for (int j = 0; j < reference->GetAxis2NumObjects(); ++j)
-                if (const ktCutLine inCopy{ktGetVector({i * spacing.x, j * spacing.y}, local.origin), local.direction};
-                    inCopy.Meet(reach))
-                    ForEachObject(*reference->GetSubDevice(), layer, negative, inCopy, visit);
+        local.ForEachCopy(*reference, ReachOf(reference->GetBoundingRect(), layer), stretch, [&](const Point& offset) {
+            ForEachObject(*reference->GetSubDevice(), layer, negative,
+                          {ktGetVector(offset, local.origin), local.direction}, stretch, visit);
+        });
     }
 }
 
@@ -218,7 +215,7 @@ ktOutlineSet ktCutMaskLayer(const ktDevice& document, const ktMaskLayer& layer, 
     // Negative objects come last, and take back what positive ones have done.
     const auto forEachObject = [&](auto visit) {
         for (const bool negative : {false, true})
-            ForEachObject(document, layer, negative, line, std::bind_front(visit, layer.inverse != negative));
+            ForEachObject(document, layer, negative, line, stretch, std::bind_front(visit, layer.inverse != negative));
     };
 
     if (layer.HasUprightWalls()) {

@@ -11,6 +11,7 @@
 #include "common/numbers/ktnumeric.h"
 #include "common/text/numbertext.h"
 #include "editor/document/ktdevice.h"
+#include "editor/placed/arraycopies.h"
 #include "editor/placed/ktsection.h"
 #include "editor/views/sides.h"
 #include "editor/views/snapedges.h"
@@ -52,14 +53,6 @@ std::array<int, 2> CountsOf(const ktAppPlacedObject& object) {
 
 std::array<double, 2> StoredSpacingsOf(const ktAppPlacedObject& object) {
     return {object.GetStoredAxisSpacing(1), object.GetStoredAxisSpacing(2)};
-}
-
-/// The first and the last of `count` copies, `spacing` apart, that have an offset between low and high.
-std::pair<int, int> CopiesBetween(double low, double high, double spacing, int count) {
-    if (count == 1 || spacing == 0) return {0, 0};
-    const auto [from, to] = std::minmax({low / spacing, high / spacing});
-    return {static_cast<int>(std::clamp<double>(std::ceil(from), 0, count)),
-            static_cast<int>(std::clamp<double>(std::floor(to), -1, count - 1))};
 }
 
 /// A point of the window, which may show a cut.
@@ -105,18 +98,11 @@ bool uiAppPlacedObject::AnyCopy(const Rect& area, const std::function<bool(const
     if (object.GetNumArrayAxes() == 0) return false;
     if (!object.IsArray()) return visit({});
 
-    const auto [columns, rows] = CountsOf(object);
-    const Rect own = getLocalInvalidateRect();
     const Rect local = Mapped(area, [&](const Point& point) { return object.GetPlacement().ToObj(point); });
-    const std::pair columnRange =
-        CopiesBetween(local.left - own.right, local.right - own.left, object.GetAxis1Spacing(), columns);
-    const std::pair rowRange =
-        CopiesBetween(local.bottom - own.top, local.top - own.bottom, object.GetAxis2Spacing(), rows);
     const Point columnStep = object.GetAxis1Step(), rowStep = object.GetAxis2Step();
-    for (int row = rowRange.first; row <= rowRange.second; ++row)
-        for (int column = columnRange.first; column <= columnRange.second; ++column)
-            if (visit(ktGetPointAlong(ktGetPointAlong({}, rowStep, row), columnStep, column))) return true;
-    return false;
+    return ktAnyCopyIn(object, getLocalInvalidateRect(), local, [&](int column, int row) {
+        return visit(ktGetPointAlong(ktGetPointAlong({}, rowStep, row), columnStep, column));
+    });
 }
 
 void uiAppPlacedObject::DrawCopies(uiDrawOptions& options, const std::function<void(const KTPlacement&)>& draw) {

@@ -8,6 +8,7 @@
 #include "editor/objects/ktcopymap.h"
 #include "editor/placed/ktdeviceref.h"
 #include "editor/placed/ktsection.h"
+#include "editor/sections/ktcutline.h"
 #include "editor/sheets/ktobjectsheets.h"
 #include "editor/sheets/runsheet.h"
 #include "editor/views/snapedges.h"
@@ -113,18 +114,17 @@ void uiDeviceRef::ForEachViewOn(const ktObjectLayer& layer, bool negative, ktMat
                                 const LeafVisitor& visit) const {
     const Views& views = GetViewsOn(layer, negative);
     if (views.empty() && GetNestedReferences().empty()) return;
-    const ktAppPlacedObject& reference = GetPlacedObject();
-    const Point columnStep = reference.GetAxis1Step(), rowStep = reference.GetAxis2Step();
-    for (int row = 0; row < reference.GetAxis2NumObjects(); ++row) {
-        for (int column = 0; column < reference.GetAxis1NumObjects(); ++column) {
-            const Point position = ktGetPointAlong(ktGetPointAlong(getPosition(), rowStep, row), columnStep, column);
-            stack.PushMatrix(getAngle(), position.x, position.y);
-            for (const uiDeviceRef* nested : GetNestedReferences())
-                nested->ForEachViewOn(layer, negative, stack, visit);
-            for (uiAppPlacedObject* view : views) visit(*view);
-            stack.PopMatrix();
-        }
-    }
+    const KTPlacement& placement = GetPlacedObject().GetPlacement();
+    const ktCutLine cut = ktCutLine::Of(*GetSection()).Inside(stack).Inside(placement);
+    const double start = GetSection()->GetStartCoordinate();
+    const ktCutLine::Stretch stretch{start, start + GetSection()->GetAxisLength()};
+    cut.ForEachCopy(GetPlacedObject(), GetPlacedObject().GetBoundingRect(), stretch, [&](const Point& offset) {
+        const Point position = placement.ToAbs(offset);
+        stack.PushMatrix(getAngle(), position.x, position.y);
+        for (const uiDeviceRef* nested : GetNestedReferences()) nested->ForEachViewOn(layer, negative, stack, visit);
+        for (uiAppPlacedObject* view : views) visit(*view);
+        stack.PopMatrix();
+    });
 }
 
 void uiDeviceRef::CollectSectionPolygons(std::vector<std::vector<Point>>& polygons, ktMatrixStack& stack, double step,

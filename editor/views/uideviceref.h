@@ -35,8 +35,9 @@ public:
     void OnEditProperties() override;
 
     using LeafVisitor = std::function<void(uiAppPlacedObject& view)>;
-    /// Visits the views of the objects inside that lie on the layer and have that sign, through nested references and
-    /// once for each copy of an array. Meanwhile the stack leads to the coordinates of the object's document.
+    /// In a section: visits the views of the objects inside that lie on the layer and have that sign, through nested
+    /// references and once for each copy of an array near the cut. Meanwhile the stack leads to the coordinates of the
+    /// object's document.
     void ForEachViewOn(const ktObjectLayer& layer, bool negative, ktMatrixStack& stack, const LeafVisitor& visit) const;
     /// Appends their GetSectionPolygon, where that is not empty.
     void CollectSectionPolygons(std::vector<std::vector<PointT<double>>>& polygons, ktMatrixStack& stack, double step,

@@ -297,11 +297,11 @@ void ktInstrument::OnPublish() {
     if (!IsLine()) PublishEdit("setsizez", &ktInstrument::SetSizeZ, "( sizez ): set the " + sizeAlong("z"));
     PublishEdit("setsizex", &ktInstrument::SetSizeX, "( sizex ): set the " + sizeAlong("x"));
     if (IsLine())
-        PublishEdit(
+        PublishPlacing(
             "setpossize", [this](double z, double x, double length) { SetPositionAndSize(z, x, length); },
             "( z, x, sizex" + setBoth);
     else
-        PublishEdit(
+        PublishPlacing(
             "setpossize", [this](double z, double x, double inZ, double inX) { SetPositionAndSize(z, x, inZ, inX); },
             "( z, x, sizez, sizex" + setBoth);
 }

@@ -144,7 +144,7 @@ void FsSizedShape::OnPublish() {
     publishSize("sizez", sizeZ, GetTypeName(), "object-coordinates z");
     publishSize("sizex", sizeX, GetTypeName(), "object-coordinates x");
     if (IsAskedFor("setpossize"))
-        PublishEdit("setpossize", &FsSizedShape::SetPositionAndSize,
-                    ktFormat("( z, x, sizez, sizex ): set the position and dimensions of the %s", GetTypeName()));
+        PublishPlacing("setpossize", &FsSizedShape::SetPositionAndSize,
+                       ktFormat("( z, x, sizez, sizex ): set the position and dimensions of the %s", GetTypeName()));
     if (Is3D()) publishSize("sizey", sizeY, GetBodyName(), "y");
 }

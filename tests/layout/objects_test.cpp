@@ -166,6 +166,27 @@ TEST_F(Objects, TaperedWallsNarrowWithTheHeight) {
     EXPECT_THAT(heightsAt(1.5), ElementsAre(near(2.5), 3));
 }
 
+TEST_F(Objects, WallsAndLayersThatAFormulaLeavesWithoutASizeAreReportedOnce) {
+    Edit("@.addbox(1,0,0,4,4); @.physicallayers.layers[1].thickness=w");
+    Do("v.setvariable(w,-1)");
+    EXPECT_THAT(lines.warnings,
+                testing::HasSubstr("Invalid physical layer geometry following variable change: w = -1"));
+    Do("v.setvariable(w,2); Ref& m = n.device.objectlayers.layers[1]; m.profile=4");
+
+    for (const char* function : {"nothing*y", "1/(y-y)"}) {
+        lines.warnings = "";
+        static_cast<ktMaskLayer&>(*Document().GetObjectLayer(1)).genericFunction = function;
+        for (const double z : {0.0, 1.9, 2.1}) {
+            List<double> ends;
+            ktLineShapeIntersections heights(&ends);
+            Object(1).GetVerticalIntersections(*Document().GetObjectLayer(1), {z, 0}, 0.1, heights);
+            EXPECT_EQ(ends.size(), z < 2 ? 2 : 0) << function << " at " << z;
+        }
+        EXPECT_EQ(std::ranges::count(lines.warnings, '\n'), 1) << lines.warnings;
+        EXPECT_THAT(lines.warnings, testing::HasSubstr("cannot be evaluated")) << function;
+    }
+}
+
 TEST_F(Objects, ASectionShowsWhatAMaskEtchesThroughAnArrayOfReferences) {
     Edit(
         "@.setdimensions(0,10,-1,1); @.physicallayers.addlayer(); @.addsubdevice(-1,1,-1,1); "

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "cutstructure.h"
+#include "editor/frame/editorcommands.h"
 #include "editor/layers/ktmasklayer.h"
 #include "editor/sections/scaleticks.h"
 
@@ -100,6 +101,95 @@ TEST_F(MaskCut, TheLayerAgreesWithTheMaterialsOfTheDocumentAlongRandomCuts) {
         }
     }
     EXPECT_GT(grown, 40);
+}
+
+/// A sub-device with an arc, a slanting rectangle with a hole, and a sub-device of its own.
+class ArrayCut : public MaskCut {
+protected:
+    ArrayCut() {
+        Do("Ref& sub = c.device.addsubfsdevice(-2,2,-2,2); sub.addarc(1,1,-1,20,3,80,0.4);"
+           "sub.addrectangle(1,-0.5,0.5,30,1,0.3); Ref& hole = sub.addellipse(1,-0.4,0.6,0,0.3,0.5); hole.negative=1;"
+           "Ref& inner = sub.addsubfsdevice(-1,1,-1,1); inner.addellipse(1,0.2,0.1,40,0.4,0.2); "
+           "c.device.setgrowall(0);"
+           "Ref& mask = c.device.objectlayers.layers[1]");
+    }
+
+    /// With each kind of walls, along a few cuts: the columns and rows of materials, and the area that the mask grows.
+    std::vector<double> Measure() {
+        std::mt19937 random(3);
+        std::uniform_real_distribution<double> any(-1, 1);
+        std::vector<double> measures;
+        for (const char* walls : {"profile=1", "profile=2; mask.profiletaperangle=-40", "profiletiltangle=50"}) {
+            SetMask(walls);
+            for (int cut = 0; cut < 2; ++cut) {
+                const ktCutLine line{{3 * any(random), 2 * any(random)}, ktRotateDegrees({1, 0}, 180 * any(random))};
+                for (const auto& [width, rows] :
+                     ktSectionStructure::Build(Device(), line.At(-9), line.At(9), 0.2, 0.1).columns) {
+                    measures.push_back(width);
+                    for (const auto& row : rows) measures.push_back(row.layer ? row.height : -row.height);
+                }
+                measures.push_back(AreaOf(CutLayer(line, {0.2, 0.2})));
+            }
+        }
+        SetMask("profiletiltangle=0");
+        return measures;
+    }
+
+    /// Puts a single reference in the place of each copy of an array, which is the last object of its document.
+    void TakeApart(const std::string& document) {
+        const int last = At<ktDevice>(document).GetNumObjects();
+        const auto& array = *At<ktDevice>(document).GetObjectAt(last);
+        std::string singles;
+        for (int i = 0; i < array.GetAxis1NumObjects(); ++i)
+            for (int j = 0; j < array.GetAxis2NumObjects(); ++j) {
+                const Point place =
+                    array.GetPlacement().ToAbs({i * array.GetAxis1Spacing(), j * array.GetAxis2Spacing()});
+                singles += ktFormat("Ref& one = %s.addfsdeviceref(%.17g,%.17g,1); one.angle=%.17g;", document.c_str(),
+                                    place.x, place.y, array.GetPlacement().angle.GetValue())
+                               .Str();
+            }
+        Do(document + ".removeobject(" + std::to_string(last) + "); " + singles);
+    }
+    void KeepFirst(const std::string& document, int count) {
+        while (At<ktDevice>(document).GetNumObjects() > count)
+            Do(document + ".removeobject(" + std::to_string(count + 1) + ")");
+    }
+};
+
+TEST_F(ArrayCut, ShowsWhatAsManySingleReferencesShow) {
+    for (const char* array :
+         {"r.angle=0; r.axis1spacing=4; r.axis2spacing=3", "r.angle=35; r.axis1spacing=-3.5; r.axis2spacing=2",
+          "r.angle=-160; r.axis1spacing=1.1; r.axis2spacing=-5"}) {
+        Do("Ref& dots = sub.addfsdeviceref(0.5,1.5,1); dots.angle=-25; dots.axis1numobjects=2; dots.axis2numobjects=2;"
+           "dots.axis1spacing=-0.7; dots.axis2spacing=0.6; Ref& r = c.device.addfsdeviceref(-3,-2,1);"
+           "r.axis1numobjects=3; r.axis2numobjects=2");
+        Do(array);
+        const std::vector<double> together = Measure();
+        EXPECT_GT(together.size(), 50u) << array;
+        TakeApart("sub");
+        TakeApart("c.device");
+        EXPECT_THAT(Measure(), testing::Pointwise(testing::DoubleNear(0.02), together)) << array;
+        KeepFirst("sub", 3);
+        KeepFirst("c.device", 0);
+    }
+}
+
+TEST_F(ArrayCut, AsksOnlyTheCopiesNearTheCut) {
+    Do("Ref& dots = sub.addfsdeviceref(0,0,1); dots.axis1numobjects=5000; dots.axis2numobjects=5000;"
+       "dots.axis1spacing=1; dots.axis2spacing=1; sub.removeobject(3); sub.removeobject(2); sub.removeobject(1);"
+       "Ref& r = c.device.addfsdeviceref(-20000,-20000,1); r.axis1numobjects=3000; r.axis2numobjects=3000;"
+       "r.axis1spacing=5000; r.axis2spacing=5000");
+    const ktCutLine line{{0, 0.1}, {1, 0}};
+    EXPECT_EQ(ktSectionStructure::Build(Device(), line.At(0), line.At(10), 0.05, 0.05).columns.size(), 21u);
+    EXPECT_EQ(CutLayer(line).size(), 20);  // from -10 to 10
+
+    Do("sub.addcuboid(2,0.5,0.5,0,0,2,2,4)");
+    ktSectionEditorFrame& frame = OpenSection("addsidesection(0.5)");
+    for (const bool previewed : {false, true}) {
+        if (previewed) Choose(frame, kCmdPreview);
+        EXPECT_NE(ColourAt(*frame.GetCanvas(), {0.5, 2}), ColourAt(*frame.GetCanvas(), {5, 2})) << previewed;
+        KeepScreenshot(frame, previewed ? "array_preview" : "array_section");
+    }
 }
 
 TEST(ColourScale, HasRoundLabelsAtTheirPlaces) {

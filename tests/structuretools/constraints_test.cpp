@@ -75,6 +75,34 @@ TEST_F(Constraints, ADraggedMarkerTakesAnotherPointOfItsOwnObjectAndMovesNothing
     EXPECT_EQ(PositionOf(2), Point(5, 2));
 }
 
+TEST_F(Constraints, ADragComesBackToTheSameBytesAlsoWhileOthersAreAtOdds) {
+    Edit("objects[1].setposition(-5.1,0.3)");
+    Edit("objects[2].setposition(5.7,0.6666666666666666)");
+    Edit("addcartesianconstraint(1,1,2,5,1,5)");
+    const auto dragFirst = [&](bool cancels) {
+        const Point start = PositionOf(1);
+        user.Press({start.x + 0.5, start.y + 1});
+        for (const double way : {0.7, 1.9, 2.3}) user.MoveTo({start.x + 0.5 + way, start.y + 1 - way / 3});
+        if (cancels) user.Type(WXK_ESCAPE);
+        user.Release();
+    };
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(w); v.setvariable(w,4);"
+       "c.device.objects[3].sizez=w; c.device.addlockconstraint(3,1); c.device.addlockconstraint(3,9)");
+    for (const char* width : {"4", "5"}) {
+        Do(std::string("v.setvariable(w,") + width + ")");
+        const std::string before = Record();
+        dragFirst(true);
+        EXPECT_EQ(Record(), before);
+        dragFirst(false);
+        const std::string after = Record();
+        EXPECT_NE(after, before);
+        Choose(kCmdUndo);
+        EXPECT_EQ(Record(), before);
+        Choose(kCmdRedo);
+        EXPECT_EQ(Record(), after);
+    }
+}
+
 TEST_F(Constraints, AConstraintIsFoundWhereItsObjectsHaveTakenItAndCanBeDeleted) {
     Edit("addlockconstraint(3,1)");
     Edit("addcartesianconstraint(1,1,2,5,1,5)");
