@@ -4,6 +4,7 @@
 
 #include "circuit/blocks/vqbbvariables.h"
 #include "common/commands/valuelimits.h"
+#include "common/files/blocklines.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(VqBBRefVariables, ktAppObject)
@@ -127,8 +128,9 @@ void VqBBRefVariables::CopyFrom(const ktAppObject& source, ktCopyMap& map) {
 }
 
 bool VqBBRefVariables::WriteContent(FBuff& out) {
-    ForEach(editables_,
-            [&](const auto& each) { out.Append(each.GetName() + " = " + each.value.Write() + " // name value\n"); });
+    ForEach(editables_, [&](const auto& each) {
+        out.Append(ktDefinitionText(each.GetName(), each.value.Write()) + " // name value\n");
+    });
     return true;
 }
 

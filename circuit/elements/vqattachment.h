@@ -67,8 +67,11 @@ private:
 
     const char* TerminalWord() const { return terminals_ == Terminals::kPorts ? "port" : "contact"; }
     KTString EndsComment() const;
-    VqTerminal* TerminalOf(const VqElement& element, int index) const;
-    std::optional<Refusal> TryAttach(std::span<const VqTerminalAddress> addresses);
+    void WarnOfLostTerminals() const;
+    using TerminalFinder = VqTerminal* (VqAttachment::*)(VqElement&, int) const;
+    VqTerminal* TerminalOf(VqElement& element, int index) const;
+    VqTerminal* RecoverTerminal(VqElement& element, int index) const;
+    std::optional<Refusal> TryAttach(std::span<const VqTerminalAddress> addresses, TerminalFinder find);
     void SetEnd(int end, VqTerminal* terminal);
     void Detach();
 

@@ -104,6 +104,7 @@ public:
     /// Null in a copy, and when the target is gone.
     VqContactBase* GetTargetContact() const { return target_; }
     void SetTargetContact(VqContactBase* target);
+    bool IsLost() const override { return !target_; }
 
 protected:
     void OnPublish() override { ktAppObject::OnPublish(); }

@@ -118,6 +118,11 @@ VqPort& VqElement::AppendPort(std::unique_ptr<VqPort> port) {
     return *ports_.emplace_back(std::move(port));
 }
 
+void VqElement::InsertPort(std::unique_ptr<VqPort> port) {
+    AppendPort(std::move(port));
+    std::ranges::stable_partition(ports_, &VqPort::IsLHS);
+}
+
 void VqElement::SetPorts(VqPortCounts counts) {
     ClearPorts();
     for (int i = 0; i < counts.lhs + counts.rhs; ++i) AppendPort(std::make_unique<VqPort>(i < counts.lhs));

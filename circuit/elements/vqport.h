@@ -60,6 +60,7 @@ public:
     /// Null in a copy, and when the target is gone.
     VqPort* GetTargetPort() const { return target_; }
     void SetTargetPort(VqPort* target);
+    bool IsLost() const override { return !target_; }
 
 private:
     VqPort* target_ = nullptr;

@@ -18,6 +18,8 @@ public:
     virtual int GetIndex() const = 0;
     /// The unit vector (dz, dx) in which it faces away from its element.
     virtual ktPlanPoint GetDirection() const = 0;
+    /// Whether it stands for one that its building block no longer has.
+    virtual bool IsLost() const { return false; }
     /// In the order in which they came.
     const std::vector<VqAttachment*>& GetAttachments() const { return attachments_; }
 

@@ -5,6 +5,7 @@
 
 #include "circuit/blocks/vqbbdevice.h"
 #include "circuit/blocks/vqbbref.h"
+#include "circuit/elements/vqlink.h"
 #include "circuit/elements/vqoptosource.h"
 #include "circuit/elements/vqport.h"
 #include "circuit/joins/vqfacet.h"
@@ -46,6 +47,16 @@ bool CheckLinkedBack(const VqPort& port, const VqPort& linked) {
     return FindLinkedPort(linked) == &port ||
            Fail("Port %d of \"%s\" is linked both inside and outside its building block.\n", linked.GetPortIndex(),
                 linked.GetElement()->GetName().Chars());
+}
+
+bool CheckEnds(const VqLink& link) {
+    for (const int end : {1, 2}) {
+        const VqPort& port = *link.GetPort(end);
+        if (!ResolvePort(&port))
+            return Fail("The link at port %d of \"%s\" leads nowhere: the building block has lost that port.\n",
+                        port.GetPortIndex(), port.GetElement()->GetName().Chars());
+    }
+    return true;
 }
 
 /// Each mode couples only to the same mode of the other ports, all of which have the same modes.
@@ -116,6 +127,8 @@ bool FillMatrixOf(const VqJoin& join, CLJoint& joint) {
 }  // namespace
 
 bool TDTWEngineLauncher::CreateJoints(const VqDevice& circuit) {
+    for (const VqLink* link : circuit.GetAll<VqLink>())
+        if (!CheckEnds(*link)) return false;
     for (VqElement* element : circuit.GetAll<VqElement>()) {
         if (auto* join = dynamic_cast<VqJoin*>(element)) {
             if (!CreateCLJoint(*join)) return false;

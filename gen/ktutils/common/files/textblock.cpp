@@ -70,6 +70,19 @@ int ktNestingStep(std::string_view line) {
     return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
 }
 
+std::optional<TextBlock> ktTakeBlock(FBuff& source) {
+    const unsigned start = source.getPosn();
+    if (TextBlock block; block.LoadBlock(source)) return block;
+    source.setPosn(start);
+    return std::nullopt;
+}
+
+std::string ktDefinitionText(std::string_view name, std::string_view value) {
+    std::string text(name);
+    text += ktNestingStep(name) == 0 ? " = " : "= ";
+    return text.append(value);
+}
+
 std::string ktUnindented(const TextBlock& block) {
     const std::string_view text = block.Text();
     const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
