@@ -15,6 +15,7 @@
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/objects/ktdeviceowner.h"
+#include "editor/objects/openbatches.h"
 #include "editor/placed/ktdeviceref.h"
 #include "editor/placed/kttext.h"
 #include "ui/projects/ktprojnode.h"
@@ -40,7 +41,8 @@ std::unique_ptr<T> TakeIfKind(std::unique_ptr<ktAppObject>& object) {
 
 // Life
 
-ktDevice::ktDevice() : constraintManager_(std::make_unique<ktConstraintManager>(*this)) {
+ktDevice::ktDevice()
+    : batches_(std::make_shared<ktOpenBatches>()), constraintManager_(std::make_unique<ktConstraintManager>(*this)) {
     AdoptMember(background2D_);
     AdoptMember(background3D_);
 }

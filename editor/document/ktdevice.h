@@ -14,6 +14,7 @@
 class Materbase;
 class ktConstraint;
 class ktConstraintManager;
+class ktOpenBatches;
 
 struct ktGridSettings {
     bool shown = true;
@@ -84,6 +85,8 @@ public:
     /// A root document follows the variables of its present name space, or no longer.
     void ListenToNameSpace(bool on);
     KTString GetChildPath(const ktAppObject& child) const override;
+    /// Those of its root, and of all that lies below that.
+    const std::shared_ptr<ktOpenBatches>& GetOpenBatches() const { return GetRootDevice().batches_; }
 
     // Objects
 
@@ -300,6 +303,7 @@ private:
     ktSnapSettings snap_;
 
     // Only those of a root document count.
+    std::shared_ptr<ktOpenBatches> batches_;
     std::unique_ptr<ktPhysicalLayerList> physicalLayers_;
     std::unique_ptr<ktObjectLayerList> objectLayers_;
     std::array<std::unique_ptr<ktAppObject>, 2> calculationParameters_;

@@ -4,6 +4,8 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "common/objects/ktevents.h"
@@ -37,7 +39,7 @@ public:
     void EndBatch();
 
     /// Both are false after a change from outside, such as by a script, which an undo would lose, and between a
-    /// "startchange" and its "finishchange".
+    /// "startchange" and its "finishchange", also while a client of the command server is at it.
     bool CanUndo() const { return position_ > 0 && CanMove(); }
     bool CanRedo() const { return position_ < std::ssize(steps_) && CanMove(); }
     /// A failure leaves everything as it was, and its reason in `error`.
@@ -52,16 +54,45 @@ public:
 
 private:
     /// How the document has changed since the last step, undo, redo or base copy.
-    enum class Origin { kNone, kInside, kOutside };
+    enum class Origin {
+        kNone,
+        kVariables,  ///< only by what its constraints have moved when a variable changed, which costs no step
+        kInside,
+        kOutside
+    };
+
+    /// A text on its way through the history, with what the document was like before it ran.
+    struct Edit {
+        KTString text;
+        bool record;
+        std::optional<ktHistoryStep> step{};        ///< does the same; none when the text concerns more
+        std::optional<std::string> recordBefore{};  ///< when a text that changes nothing must be told from others
+        bool wasInBracket = false;
+        std::size_t numOpenBatches = 0;
+        int numPropertyChanges = 0;
+        std::size_t logPosition = 0;
+    };
 
     void OnEvent(ktEvent& event, int datum) override;
+    void OnWillChange();
+    void OnChanged();
     void ListenToDocument();
     bool IsOtherTextRunning() const;
-    bool IsInBracket() const;
-    bool CanMove() const { return origin_ != Origin::kOutside && !IsInBracket(); }
+    std::size_t GetNumOpenBatches() const;
+    bool IsInBracket() const { return hasOpenedBracket_ && GetNumOpenBatches() > 0; }
+    bool CanMove() const;
     ktVariablesSnapshot PresentVariables();
     std::unique_ptr<ktDevice> CopyDocument();
     ktHistoryStep PresentState();
+
+    // The steps of Execute
+
+    void FinishLeftBatches();
+    void KeepWhatVariablesMoved();
+    Edit Prepare(const KTString& text, bool record);
+    bool Run(const Edit& edit);
+    void LogText(const Edit& edit);
+    void Conclude(Edit& edit);
 
     /// The last of so many steps, or the base.
     const ktHistoryStep& StepAt(int position) const { return position > 0 ? steps_[position - 1] : base_; }
@@ -69,7 +100,9 @@ private:
     void Record(ktHistoryStep step);
     void FoldOldestStep();
     void TakeBackFailure();
+    bool IsDocumentAtPosition();
     bool Rebuild(int position);
+    std::unique_ptr<ktDevice> ReplayTo(int position);
     std::unique_ptr<ktDevice> Replay(const ktHistoryStep& start, int first, int last);
     void PutInPlace(std::unique_ptr<ktDevice> document);
     void LogEdit(std::size_t since, bool doesMore);
@@ -91,7 +124,8 @@ private:
     int batchDepth_ = 0;
     std::vector<KTString> batchTexts_;
     bool executing_ = false;
-    int propertyChanges_ = 0;
+    bool isFollowingVariable_ = false;
+    int numPropertyChanges_ = 0;
     bool hasOpenedBracket_ = false;  ///< a text of this history has, and did not close it
     int state_ = 0;                  ///< for the command log: the number of what the document is now
     std::shared_ptr<bool> alive_ = std::make_shared<bool>();

@@ -7,6 +7,7 @@
 #include "editor/document/ktdevice.h"
 #include "editor/objects/ktclipboard.h"
 #include "editor/objects/ktdeviceowner.h"
+#include "editor/objects/openbatches.h"
 #include "ui/application/ktappbase.h"
 #include "ui/projects/ktprojnode.h"
 #include "ui/scripting/ktcommandobject.h"
@@ -107,11 +108,10 @@ bool ktReplay::Run(const ktHistoryStep& step, ktDevice& copy) {
 
     owner_.SetUndoCopy(&copy);
     const KTString path = owner_.GetDevicePath(&copy);
-    const std::size_t openBatches = ktAppObject::GetNumOpenBatches();
     SilentInterpreter interpreter;
     for (const KTString& statement : step.statements)
         if (!error) interpreter.Execute(path + statement);
-    ktAppObject::CloseBatches(openBatches);
+    copy.GetOpenBatches()->CloseDownTo(0);
     owner_.SetUndoCopy(nullptr);
     return !error;
 }

@@ -13,25 +13,30 @@
 
 namespace {
 
-constinit bool isGoingOn = false;
-
-/// Keeps back what is printed while it lives: the statements say it again when they run.
-class HeldBackLines {
+/// While it lives, statements are tried. What they print is kept back, since they say it again when they run.
+class Trial {
 public:
-    HeldBackLines() : hook_(SetPrintHook([](int channel, const char* line) { lines_.emplace_back(channel, line); })) {
-        lines_.clear();
+    Trial() : outer_(std::exchange(innermost, this)), hook_(SetPrintHook(KeepBack)) {}
+    ~Trial() {
+        SetPrintHook(hook_);
+        innermost = outer_;
     }
-    ~HeldBackLines() { SetPrintHook(hook_); }
-    HeldBackLines(const HeldBackLines&) = delete;
-    HeldBackLines& operator=(const HeldBackLines&) = delete;
+    Trial(const Trial&) = delete;
+    Trial& operator=(const Trial&) = delete;
 
-    void Print() const {
+    static bool IsGoingOn() { return innermost != nullptr; }
+    void PrintLines() const {
         for (const auto& [channel, line] : lines_)
             if (hook_) hook_(channel, line);
     }
 
 private:
-    static inline std::vector<std::pair<int, KTString>> lines_;
+    static void KeepBack(int channel, const char* line) { innermost->lines_.emplace_back(channel, line); }
+
+    static constinit inline Trial* innermost = nullptr;
+
+    std::vector<std::pair<int, KTString>> lines_;
+    Trial* outer_;
     PrintHook hook_;
 };
 
@@ -43,21 +48,19 @@ bool ktWouldRun(const ktAppObject& object, const KTString& statements) {
     auto replayable = document ? ktGetReplayableStatements(statements, owner->GetDevicePath(document)) : std::nullopt;
     if (!replayable) return true;
 
-    const HeldBackLines lines;
+    const Trial trial;
     ktNameSpace* scope = document->GetNameSpace();
     const ktVariablesSnapshot variables = scope ? std::make_shared<ktNameSpaceSnapshot>(scope) : nullptr;
     ktReplay replay(*owner, variables, variables);
     ktCopyMap map;
     const std::unique_ptr<ktDevice> copy = ktCopyOf(*document, map);
     copy->ListenToNameSpace(false);
-    isGoingOn = true;
     const bool runs = replay.Run(
         {.statements = std::move(*replayable), .variables = variables, .nextIdentity = ktIdentity::Get()}, *copy);
-    isGoingOn = false;
-    if (!runs) lines.Print();
+    if (!runs) trial.PrintLines();
     return runs;
 }
 
 bool ktIsTrialGoingOn() {
-    return isGoingOn;
+    return Trial::IsGoingOn();
 }

@@ -19,7 +19,9 @@
 
 class ktCopyMap;
 class ktDevice;
+class ktHeldChange;
 class ktNamedVariable;
+class ktOpenBatches;
 class ktProjectNode;
 
 /// The geometry of an object at one moment. Each class with geometry derives its own from its base's.
@@ -30,12 +32,14 @@ struct ktPlacementSnapshot {
 /// Numbers by which objects are known again in copies. A replay hands out the same ones again.
 class ktIdentity {
 public:
-    static int Next() { return next_++; }
-    static int Get() { return next_; }
-    static void Set(int next) { next_ = next; }
+    static int Next() { return Counter().next_++; }
+    static int Get() { return Counter().next_; }
+    static void Set(int next) { Counter().next_ = next; }
 
 private:
-    static constinit inline int next_ = 1;
+    static ktIdentity& Counter();
+
+    int next_ = 1;
 };
 
 /// An object of a document: its place in the tree, its script path, its change events, its record and its copies.
@@ -92,10 +96,6 @@ public:
     virtual void StartChange();
     virtual void FinishChange();
     bool WasChangeRejected() const { return rejected_; }
-    /// Of all objects. CloseBatches finishes the newest ones until so many are left.
-    static std::size_t GetNumOpenBatches();
-    static void CloseBatches(std::size_t count);
-    static bool IsBatchOpenIn(const ktDevice& document);
 
     /// While held, a class need not renew what it caches. The holds reach the children too.
     void HoldGeometry();
@@ -227,6 +227,8 @@ private:
     enum class Bracket { kNone, kEdit, kPlacing };
     void PublishCounted(const char* name, std::shared_ptr<const KTCommandFNClass> function, int numArguments,
                         Bracket bracket, const char* description);
+    /// Of its newest batch; null where no constraint governs it, and in a batch within another.
+    std::shared_ptr<ktHeldChange> GetHeldChange() const;
     void ReportRejection() const;
     void OnVariablesWillChange();
     void OnVariablesChanged(const ktNamedVariable* changed);
@@ -237,6 +239,7 @@ private:
     std::vector<ktAppObject*> members_;
     ktEventNode eventNode_;
     std::vector<std::unique_ptr<ktAppObject>> children_;
+    std::shared_ptr<ktOpenBatches> openBatches_;  ///< those of its document, while one is this object's
     std::unique_ptr<ktPlacementSnapshot> batchSnapshot_;
     int changeHolds_ = 0;
     int propertyHolds_ = 0;

@@ -2,6 +2,7 @@
 
 #include "editor/document/ktdevice.h"
 #include "editor/objects/ktdeviceowner.h"
+#include "ui/application/ktappbase.h"
 #include "ui/projects/ktprojnode.h"
 
 void ktClipboardContent::Append(std::unique_ptr<ktAppObject> copy) {
@@ -48,6 +49,5 @@ void ktClipboard::Put(const ktAppObject& object) {
 }
 
 ktClipboard& ktGetClipboard() {
-    static ktClipboard clipboard;
-    return clipboard;
+    return ktAppBase::Shared<ktClipboard>();
 }

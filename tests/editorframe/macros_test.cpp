@@ -4,9 +4,12 @@
 #include <regex>
 
 #include "editorframe/circuitwindow.h"
+#include "support/sheetuser.h"
 #include "ui/application/ktapp.h"
+#include "ui/mainwindow/useractions.h"
 #include "ui/scripting/ktcmdinput.h"
 #include "ui/scripting/ktcommandobject.h"
+#include "wx/wglib/frames/wgframes.h"
 
 namespace {
 
@@ -38,16 +41,17 @@ protected:
         Open();
         circuit = &OpenWindow<ktEditorFrame>("p.findnode(C)");
         structure = &OpenWindow<ktEditorFrame>("p.findnode(S)");
-        Do("Del opened");  // or all paths would begin with that name, which another session does not know
+        Do("Ref& mine = p.findnode(C); Ref& yours = p.findnode(S)");
         commands_.commandLogFile = folder.File("log.sct");
     }
 
-    /// The log, run on the project with which it began, must not stop, and must lead to the same project.
+    /// The log, run on the project with which it began, must not stop, and must lead to the same project. Nothing of
+    /// this session is left by then: no name that was not given in the log, and another project stands first.
     void ExpectSameAgain(const std::string& story) {
         commands_.commandLogFile = "";
         const std::string recorded = Saved();
         folder.Write("p.prj", start_);
-        Open();
+        Do("app.closeall(); app.addsubnode(vqEditorProject,Other); app.openproject(p.prj)");
         boxes.texts.clear();
         ktGetClipboard().Clear();
         commands_.pauseOnError = true;
@@ -55,6 +59,7 @@ protected:
         commands_.pauseOnError = false;
         EXPECT_THAT(boxes.texts, IsEmpty());
         EXPECT_THAT(lines.warnings, Not(HasSubstr("does not repeat")));
+        Do("Ref& p = app.findnode(P)");
         const bool same = Saved() == recorded;
         EXPECT_TRUE(same) << "It went so:\n" << story << "\nThe macro:\n" << folder.Read("log.sct");
     }
@@ -114,6 +119,39 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
     }
 }
 
+/// Drags, sheets, menus, the clipboard, the project tree and the window of a waveguide.
+TEST_F(Macro, KnowsWhatWasDoneByMouseInASessionWithNamesOfItsOwn) {
+    Begin();
+    const ktAppPlacedObject& cuboid = *structure->GetDevice()->GetObjectAt(2);
+    const ktPlanPoint start = cuboid.GetPosition();
+    CanvasUser user(*structure->GetCanvas());
+    user.ShowFrom({0, 0}, 20);
+    user.Click({12, 10});
+    user.Drag({12, 10}, {15, 12});
+    EXPECT_NE(cuboid.GetPosition(), start);
+
+    {
+        const InNextSheet sheet([](SheetUser& rows) { rows.Enter("Angle", "10*w"); });
+        Choose(*structure, kCmdProperties);
+    }
+    Select(*circuit, {1});
+    Choose(*circuit, kCmdCopy);
+    Choose(*circuit, kCmdPaste);
+    Choose(*circuit, kCmdPaste);
+    Choose(*circuit, kCmdUndo);
+
+    ktProjectNode& project = *circuit->GetDevice()->GetProjectNode()->getParent();
+    EXPECT_TRUE(RunAddSubnode(&project, "rwguideNode", "Guide"));
+    EXPECT_TRUE(RunOnNode(project.FindNode("S"), ".rename(\"The structure\")"));
+    EXPECT_TRUE(RunOnNode(project.FindNode("V"), ".setvariable(w,4)"));
+    auto& guide = OpenWindow<wgNodeFrame>("app.findnode(P).findnode(Guide)");
+    Choose(guide, kWgIdUnsetMaterials);
+    Choose(guide, kWgIdHide);
+
+    EXPECT_THAT(folder.Read("log.sct"), AllOf(Not(HasSubstr("mine")), Not(HasSubstr("yours"))));
+    ExpectSameAgain("by mouse");
+}
+
 /// A script's changes are no steps of the history, which would take back the whole bracket.
 TEST_F(Macro, EndsABracketThatAScriptWasRefusedToEnd) {
     Begin();
@@ -164,7 +202,7 @@ std::string RandomLine(std::mt19937& random) {
         object + ".finishchange()",
         "Ref& x = " + object,
         "x.name=n" + pick(9),
-        "p.findnode(V).setvariable(w," + pick(9) + ")",
+        "app.findnode(P).findnode(V).setvariable(w," + pick(9) + ")",
         "@S.addcuboid(2," + place() + ",0,0,w,2,1)",
         shape + ".setsize(" + pick(9) + "," + pick(9) + ")",
         shape + ".angle=10*" + pick(9),

@@ -62,7 +62,7 @@ TEST_F(NodeCommands, RenameAsksUntilTheNameWillDo) {
     SendToTree(kIdRename);
     EXPECT_THAT(user.proposals, ElementsAre("a", "b", "x\");app.closeall("));
     EXPECT_EQ(Outline(), "P(Ring (µ) 'two')(inner) b v)");
-    EXPECT_THAT(TakeStatements(), HasSubstr("app.subnodes[1].subnodes[1].rename(\"Ring (µ) 'two')\")"));
+    EXPECT_THAT(TakeStatements(), HasSubstr("app.findnode(\"P\").subnodes[1].rename(\"Ring (µ) 'two')\")"));
 
     user.Types("a,b");
     user.Presses(wxID_NO, "invalid");

@@ -1,4 +1,5 @@
 #include "mainwindow.h"
+#include "ui/scripting/ktcommandobject.h"
 
 namespace {
 
@@ -91,6 +92,7 @@ TEST_F(NodeViews, HidingAndRemovingReachTheNodesBelow) {
 }
 
 TEST_F(NodeViews, StatementsReachAViewThroughAVariable) {
+    app.getCommandObj()->commandLogFile = "";  // whose macro would not know it
     const ktNodeView* view = Open("P/b").getNodeView();
     const std::string declaring = getCommandName(view).Str();
     EXPECT_THAT(declaring, HasSubstr("= app.subnodes[1].subnodes[2].findorcreateview();\n"));

@@ -190,7 +190,7 @@ TEST_F(TextNodes, TheDialogsChangeTheScriptByStatements) {
         sheet.Close();
     });
     Command(window, ktScriptFrame::kIdEditLanguage);
-    EXPECT_EQ(TakeStatements(), "app.subnodes[1].subnodes[3].language=1\n");
+    EXPECT_EQ(TakeStatements(), "app.findnode(\"P\").subnodes[3].language=1\n");
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ TEST_F(VariablesWindow, AnEnteredExpressionIsAStatementAndAllValuesFollow) {
     EXPECT_EQ(window->GetTitle(), "Variables: v");
     EXPECT_EQ(Lines(), "width|0.5|0.5 height|0.22|0.22 area|width*height|0.11");
     Grid().Enter(Panel().GetRow(1), "2.000");
-    EXPECT_EQ(TakeStatements(), "app.subnodes[1].subnodes[1].setvariable(width,\"2.000\")\n");
+    EXPECT_EQ(TakeStatements(), "app.findnode(\"P\").subnodes[1].setvariable(width,\"2.000\")\n");
     EXPECT_EQ(Lines(), "width|2|2 height|0.22|0.22 area|width*height|0.44");
     KeepScreenshot(*window, "variables");
     EXPECT_EQ(&Open<Frame>("P/v"), window.get());

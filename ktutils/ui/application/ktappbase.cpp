@@ -12,12 +12,17 @@
 #include "ui/scripting/ktcommandobject.h"
 
 ktCommandObject* ktAppBase::m_commandObject = nullptr;
+ktAppBase* ktAppBase::current_ = nullptr;
 
-ktAppBase::ktAppBase() = default;
+ktAppBase::ktAppBase() {
+    current_ = this;
+}
 
 ktAppBase::~ktAppBase() {
     setProjectManager(nullptr);
     setCommandObject(nullptr);
+    shared_.clear();
+    current_ = nullptr;
 }
 
 void ktAppBase::setCommandObject(std::unique_ptr<ktCommandObject> commandObject) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <typeindex>
+#include <unordered_map>
 
 #include "common/containers/list.h"
 #include "common/objects/ktobject.h"
@@ -19,6 +21,14 @@ public:
     /// Owned by the application; null while there is none.
     static ktCommandObject* m_commandObject;
     static ktCommandObject* getCommandObj() { return m_commandObject; }
+
+    /// The application's one T, for what a library above this one shares in the whole program. Made at the first call.
+    template <class T>
+    static T& Shared() {
+        std::shared_ptr<void>& shared = current_->shared_[typeid(T)];
+        if (!shared) shared = std::make_shared<T>();
+        return *static_cast<T*>(shared.get());
+    }
 
     ktProjectManager* getProjectManager() const { return projectManager_.get(); }
     void setProjectManager(std::unique_ptr<ktProjectManager> manager);
@@ -53,9 +63,12 @@ private:
     void SetWorkingFolder(const KTString& path);
     void ExitCommand();
 
+    static ktAppBase* current_;
+
     int cpuPriority_ = 0;
     KTString wdir_;
     std::unique_ptr<ktProjectManager> projectManager_;
     List<ktDLLInfo> libraries_;
     List<PluginInfo> loadedPlugins_;
+    std::unordered_map<std::type_index, std::shared_ptr<void>> shared_;
 };

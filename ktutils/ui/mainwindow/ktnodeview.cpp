@@ -81,10 +81,12 @@ void ktNodeView::OnPublish() {
 
 KTString getCommandName(const ktNodeView* view) {
     ktCommandObject* commands = ktAppBase::getCommandObj();
+    const KTString call = getCommandName(view->getProjectNode()) + ".findorcreateview()";
+    if (commands->IsRecordingMacro()) return call;  // which may not know the variable
     if (KTString known = commands->getGVARCommandName(view); !known.Empty()) return known;
 
     const KTString variable = commands->getNewGVARName();
-    return "Ref& " + variable + " = " + getCommandName(view->getProjectNode()) + ".findorcreateview();\n" + variable;
+    return "Ref& " + variable + " = " + call + ";\n" + variable;
 }
 
 // ktNodeFrame

@@ -21,6 +21,8 @@ public:
         int to = 0;
     };
 
+    int NewState() { return ++lastState_; }
+
     /// The path may change at any time. While it is empty, nothing is logged.
     explicit CommandLog(const KTString& path) : path_(path) {}
 
@@ -59,6 +61,7 @@ private:
     void Put(Entry entry);
     void Forget();
 
+    int lastState_ = 0;
     const KTString& path_;
     LogFile file_;
     std::string loggedPath_;

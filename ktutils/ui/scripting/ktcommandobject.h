@@ -64,6 +64,7 @@ public:
     /// Echoes and logs a statement without running it.
     virtual void Record(const char* statement);
     CommandLog& GetCommandLog() { return commandLog_; }
+    bool IsRecordingMacro() const { return !commandLogFile.Empty(); }
     /// Lets the global variables that name an object name the one at the path from now on.
     void RenameInGvars(const KTObject& object, const KTString& successorPath);
     /// Switches the echo of statements, not that of results and errors. Returns the setting before.
