@@ -1,5 +1,6 @@
 // Reducing curves and colour maps to the pixels that show them, without losing a peak.
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -94,24 +95,25 @@ std::vector<CellRange> CellsOfPixels(const std::vector<float>& edges, double fro
     return ranges;
 }
 
-/// What the cells under one pixel have in common. Cells without a colour don't count.
+/// What the cells under one pixel have in common.
 struct CellsTogether {
-    std::uint32_t count = 0, sum = 0;
-    std::uint16_t lowest = 0xFFFF, highest = 0;
-
-    void Add(std::uint16_t level) {
-        ++count;
-        sum += level;
-        lowest = std::min(lowest, level);
-        highest = std::max(highest, level);
-    }
-    void Add(const CellsTogether& others) {
-        count += others.count;
-        sum += others.sum;
-        lowest = std::min(lowest, others.lowest);
-        highest = std::max(highest, others.highest);
-    }
+    int count = 0, sum = 0, lowest = 0xFFFF, highest = 0;
 };
+
+/// Of those whose level is below `end`.
+CellsTogether Gather(const vzCellImage& cells, const CellRange& columns, const CellRange& rows, int end) {
+    CellsTogether all;
+    const std::size_t height = cells.yEdges.size() - 1;
+    for (int i = columns.first; i < columns.end; ++i)
+        for (const int level : std::span(cells.levels).subspan(i * height + rows.first, rows.end - rows.first)) {
+            if (level >= end) continue;
+            ++all.count;
+            all.sum += level;
+            all.lowest = std::min(all.lowest, level);
+            all.highest = std::max(all.highest, level);
+        }
+    return all;
+}
 
 /// By how many levels neighbouring cells usually differ: little where there is no noise.
 int FindRoughness(const vzCellImage& cells) {
@@ -131,13 +133,23 @@ int FindRoughness(const vzCellImage& cells) {
 /// The mean, unless a cell stands out from the others by more than noise does. In decibels noise has deep dips, so a
 /// low cell counts only where it is alone.
 int LevelToShow(const CellsTogether& cells, int roughness) {
-    constexpr double kNoisePeak = 2.5, kNoiseDip = 15, kAlone = 4;
-    if (cells.lowest == cells.highest) return cells.lowest;
-    const auto meanWithout = [&](int level) { return static_cast<double>(cells.sum - level) / (cells.count - 1); };
-    const double above = cells.highest - meanWithout(cells.highest), below = meanWithout(cells.lowest) - cells.lowest;
-    if (below > kNoiseDip * roughness && below > kAlone * above) return cells.lowest;
-    if (above > kNoisePeak * roughness) return cells.highest;
-    return static_cast<int>((cells.sum + cells.count / 2) / cells.count);
+    constexpr int kTwiceNoisePeak = 5, kNoiseDip = 15, kAlone = 4;
+    // How far the highest and the lowest lie from the mean of the others, and the roughness, each times their number.
+    const long above = 1L * cells.highest * cells.count - cells.sum,
+               below = cells.sum - 1L * cells.lowest * cells.count;
+    const long usual = 1L * roughness * (cells.count - 1);
+    if (below > kNoiseDip * usual && below > kAlone * above) return cells.lowest;
+    if (2 * above > kTwiceNoisePeak * usual) return cells.highest;
+    return (cells.sum + cells.count / 2) / cells.count;
+}
+
+/// Of the pixel under which these cells lie; beyond the colours where nothing is to be painted.
+int LevelOfPixel(const vzCellImage& cells, const CellRange& columns, const CellRange& rows, int roughness) {
+    const int colourless = static_cast<int>(cells.colours.size());
+    if (columns.end == columns.first + 1 && rows.end == rows.first + 1)
+        return std::min<int>(cells.levels[columns.first * (cells.yEdges.size() - 1) + rows.first], colourless);
+    const CellsTogether pixel = Gather(cells, columns, rows, colourless);
+    return pixel.count > 0 ? LevelToShow(pixel, roughness) : colourless;
 }
 
 std::uint32_t ToArgb(vzColour c) {
@@ -169,26 +181,26 @@ CairoSurface RenderCells(const vzCellImage& cells, const std::vector<vzColour>& 
 
     const std::vector<CellRange> columns = CellsOfPixels(cells.xEdges, area.left, area.right, width);
     const std::vector<CellRange> rows = CellsOfPixels(cells.yEdges, area.top, area.bottom, height);
+    std::vector<std::uint32_t> inks(cells.colours.size() + 1, 0);
+    std::ranges::transform(colours, inks.begin(), ToArgb);
     const int roughness = FindRoughness(cells);
-    const std::size_t cellsDown = cells.yEdges.size() - 1, colourless = cells.colours.size();
 
     // The cells lie column by column and the pixels row by row: a strip of columns at a time keeps both in the cache.
     constexpr int kStrip = 16;
     std::vector<std::uint32_t> strip(static_cast<std::size_t>(kStrip) * height);
-    std::vector<CellsTogether> merged(cellsDown);
     for (int left = 0; left < width; left += kStrip) {
         const int count = std::min(kStrip, width - left);
         for (int k = 0; k < count; ++k) {
-            std::ranges::fill(merged, CellsTogether());
-            for (int i = columns[left + k].first; i < columns[left + k].end; ++i)
-                for (std::size_t j = 0; j < cellsDown; ++j) {
-                    const std::uint16_t level = cells.levels[i * cellsDown + j];
-                    if (level < colourless) merged[j].Add(level);
-                }
+            const CellRange& column = columns[left + k];
+            const bool isLikeLast = k > 0 && column == columns[left + k - 1];
             for (int y = 0; y < height; ++y) {
-                CellsTogether pixel;
-                for (int j = rows[y].first; j < rows[y].end; ++j) pixel.Add(merged[j]);
-                strip[y * kStrip + k] = pixel.count > 0 ? ToArgb(colours[LevelToShow(pixel, roughness)]) : 0;
+                std::uint32_t* const pixel = &strip[y * kStrip + k];
+                if (isLikeLast)
+                    *pixel = pixel[-1];
+                else if (y > 0 && rows[y] == rows[y - 1])
+                    *pixel = pixel[-kStrip];
+                else
+                    *pixel = inks[LevelOfPixel(cells, column, rows[y], roughness)];
             }
         }
         for (int y = 0; y < height; ++y)
