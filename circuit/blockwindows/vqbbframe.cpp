@@ -37,6 +37,7 @@ VqBBFrame::VqBBFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, p
 }
 
 bool VqBBFrame::CommitEdit() {
+    if (!settings_->CheckEntries()) return false;
     settings_->TakeEntries();
     return variables_->CloseCell() && ports_->CloseCell();
 }

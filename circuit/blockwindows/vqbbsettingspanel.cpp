@@ -16,7 +16,9 @@
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "editor/options/circuitsettings.h"
+#include "ui/dialogs/controls.h"
 #include "ui/dialogs/ddialogb.h"
+#include "ui/dialogs/entries.h"
 #include "ui/toolkit/layouts.h"
 #include "ui/toolkit/theme.h"
 #include "ui/toolkit/wxtext.h"
@@ -93,12 +95,26 @@ void VqBBSettingsPanel::ShowBlock() {
     if (!block) return;
     Field(kIdSymbolPath).ChangeValue(ToWx(block->GetObjectPicture().GetPath()));
     Field(kIdToolPath).ChangeValue(ToWx(block->GetToolPicture().GetPath()));
-    Field(kIdSizeZ).ChangeValue(ToWx(numtoA(block->GetSymbolSizeZ())));
-    Field(kIdSizeX).ChangeValue(ToWx(numtoA(block->GetSymbolSizeX())));
-    for (const int field : {kIdSizeZ, kIdSizeX}) Field(field).DiscardEdits();
+    ShowSize(kIdSizeZ, block->GetSymbolSizeZ());
+    ShowSize(kIdSizeX, block->GetSymbolSizeX());
     toolPreview_->SetBitmap(block->GetToolPicture().GetBitmap(), 1);
     symbolPreview_->SetBitmap(block->GetObjectPicture().GetBitmap(), block->GetSymbolSizeZ() / block->GetSymbolSizeX());
     version_->ShowVersion();
+}
+
+/// A wrong entry stays until it is mended.
+void VqBBSettingsPanel::ShowSize(int fieldId, double size) {
+    wxTextCtrl& field = Field(fieldId);
+    if (!field.IsEmpty() && !ktReadNumberEntry(field.GetValue())) return;
+    field.ChangeValue(ToWx(numtoA(size)));
+    field.DiscardEdits();
+}
+
+bool VqBBSettingsPanel::CheckEntries() {
+    for (const int id : {kIdSizeZ, kIdSizeX})
+        if (const wxString entry = Field(id).GetValue(); !entry.empty() && !ktReadNumberEntry(entry))
+            return RefuseEntry(Field(id), "\"" + entry + "\" is not a number.");
+    return true;
 }
 
 void VqBBSettingsPanel::TakeEntries() {
@@ -110,7 +126,7 @@ void VqBBSettingsPanel::TakeEntries() {
 }
 
 void VqBBSettingsPanel::OnCommand(wxCommandEvent& event) {
-    if (running || !block_) return;
+    if (running || !block_ || !CheckEntries()) return;
     TakeEntries();
     if (event.GetId() == kIdSelectSymbol) ChooseBitmap(VqBBPicture::Kind::kSymbol);
     if (event.GetId() == kIdSelectTool) ChooseBitmap(VqBBPicture::Kind::kTool);
@@ -135,7 +151,8 @@ void VqBBSettingsPanel::ChooseBitmap(VqBBPicture::Kind kind) {
 void VqBBSettingsPanel::SetSymbolSize(int fieldId) {
     const bool isZ = fieldId == kIdSizeZ;
     const double present = isZ ? GetBlock()->GetSymbolSizeZ() : GetBlock()->GetSymbolSizeX();
-    const KTString text = FromWx(Field(fieldId).GetValue());
-    if (text == numtoA(present) || atoD(text) == present) return;
-    VqRunNodeCommand(*GetBlock(), Call("", isZ ? "setsymbolsizez" : "setsymbolsizex", atoD(text)));
+    const wxString entry = Field(fieldId).GetValue();
+    const std::optional<double> typed = ktReadNumberEntry(entry);
+    if (!typed || typed == present || entry == ToWx(numtoA(present))) return;
+    VqRunNodeCommand(*GetBlock(), Call("", isZ ? "setsymbolsizez" : "setsymbolsizex", *typed));
 }

@@ -44,6 +44,8 @@ public:
 
     /// Reads the block back into the controls and previews.
     void ShowBlock();
+    /// Tells the user about an entry that is no number, gives it the focus and answers false.
+    bool CheckEntries();
     /// For typing that no "Set" has followed; then reads the block back.
     void TakeEntries();
 
@@ -53,6 +55,7 @@ private:
     VqBBGUIPreviewWindow* AddPreview(const char* holderName);
     void OnCommand(wxCommandEvent& event);
     void ChooseBitmap(VqBBPicture::Kind kind);
+    void ShowSize(int fieldId, double size);
     void SetSymbolSize(int fieldId);
 
     WatchedNode block_;

@@ -103,14 +103,14 @@ void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
 void VqEditorFrame::OnClosing() {
     if (subDevicePalette_) subDevicePalette_->Hide();
     if (!calculatorWindow_) return;
-    calculatorWindow_->Close();
+    calculatorWindow_->Close(true);
     calculatorWindow_->SetDevice(nullptr);
 }
 
-/// The calculator's window would go along, and with it the buttons that pause and stop the run.
+/// The calculator's window would go along, and with it the buttons that pause and stop a run, or a wrong entry.
 void VqEditorFrame::OnClosingRequested(wxCloseEvent& event) {
-    const bool isNeeded = running && calculatorWindow_ && calculatorWindow_->IsShown();
-    event.CanVeto() && isNeeded ? event.Veto() : event.Skip();
+    const bool asks = event.CanVeto() && calculatorWindow_ && calculatorWindow_->IsShown();
+    asks && !calculatorWindow_->Close() ? event.Veto() : event.Skip();
 }
 
 // The circuits inside it

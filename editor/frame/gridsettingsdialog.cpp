@@ -1,8 +1,7 @@
 #include "editor/frame/gridsettingsdialog.h"
 
-#include <cmath>
-
 #include "common/commands/statement.h"
+#include "ui/dialogs/controls.h"
 #include "ui/toolkit/placement.h"
 
 ktGridSettingsDialog::ktGridSettingsDialog(wxWindow* parent, const wxPoint& position, const ktGridSettings& grid,
@@ -20,14 +19,16 @@ ktGridSettingsDialog::ktGridSettingsDialog(wxWindow* parent, const wxPoint& posi
     ktPlaceDialog(*this, position);
 }
 
-void ktGridSettingsDialog::GetData() {
-    const std::pair<double&, double> spacings[] = {{grid_.spacingz, grid_.spacingz},
-                                                   {grid_.spacingx, grid_.spacingx},
-                                                   {snap_.spacingz, snap_.spacingz},
-                                                   {snap_.spacingx, snap_.spacingx}};
-    DDialog::GetData();
-    for (const auto& [spacing, before] : spacings)
-        if (!(spacing > 0 && std::isfinite(spacing))) spacing = before;
+bool ktGridSettingsDialog::CheckEntries() {
+    if (!DDialog::CheckEntries()) return false;
+    GetData();
+    const std::pair<double, const char*> spacings[] = {{grid_.spacingz, "IDC_GRIDSPACINGZ"},
+                                                       {grid_.spacingx, "IDC_GRIDSPACINGX"},
+                                                       {snap_.spacingz, "IDC_SNAPSPACINGZ"},
+                                                       {snap_.spacingx, "IDC_SNAPSPACINGX"}};
+    for (const auto& [spacing, control] : spacings)
+        if (!(spacing > 0)) return RefuseEntry(*FindChild(control), "A spacing must be greater than 0.");
+    return true;
 }
 
 KTString ktGridSettingsDialog::GetChangeScript(const ktDevice& device) const {

@@ -3,7 +3,7 @@
 #include "editor/document/ktdevice.h"
 #include "ui/dialogs/ddialog.h"
 
-/// Edits copies of a document's grid and snap settings. A spacing that is no positive number keeps its old value.
+/// Edits copies of a document's grid and snap settings.
 class ktGridSettingsDialog : public DDialog {
 public:
     ktGridSettingsDialog(wxWindow* parent, const wxPoint& position, const ktGridSettings& grid,
@@ -18,8 +18,7 @@ public:
     /// The statements that give the document these settings; empty when it has them.
     KTString GetChangeScript(const ktDevice& device) const;
 
-    void GetData() override;
-    bool CheckEntries() override { return true; }
+    bool CheckEntries() override;
 
 private:
     ktGridSettings grid_;

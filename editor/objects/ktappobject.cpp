@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/commands/callchecks.h"
+#include "common/commands/publishedparameters.h"
 #include "common/commands/statement.h"
 #include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
@@ -472,6 +473,7 @@ void ktAppObject::PublishMembers() {
 
 void ktAppObject::PublishCounted(const char* name, std::shared_ptr<const KTCommandFNClass> function, int numArguments,
                                  Bracket bracket, const char* description) {
+    if (ktIsVisitingParameters(*this)) return;
     const auto run = [=, this](KTCommandArgList& call) {
         KTCommandElt result;
         if (!ktCheckCount(call, numArguments)) return result;

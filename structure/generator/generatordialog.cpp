@@ -6,10 +6,15 @@
 #include <wx/textctrl.h>
 #include <wx/utils.h>
 
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
 #include "common/text/numbertext.h"
 #include "structure/frame/fseditorframe.h"
+#include "ui/dialogs/entries.h"
 #include "ui/mainwindow/exportfile.h"
 #include "ui/toolkit/placement.h"
 #include "ui/toolkit/savedialog.h"
@@ -92,6 +97,12 @@ KTString KtProfileFileGeneratorDialog::TextOf(const char* field) const {
     return FromWx(Field(field).GetValue());
 }
 
+/// Nothing while the entry is wrong. A blank field holds 0.
+std::optional<double> KtProfileFileGeneratorDialog::NumberIn(const char* field) const {
+    const wxString entry = Field(field).GetValue();
+    return entry.Strip(wxString::both).empty() ? 0 : ktReadNumberEntry(entry);
+}
+
 // A field that has the text already keeps its caret.
 void KtProfileFileGeneratorDialog::ShowText(const char* field, const KTString& text) {
     if (TextOf(field) != text) Field(field).ChangeValue(ToWx(text));
@@ -104,11 +115,14 @@ void KtProfileFileGeneratorDialog::ShowPreview() {
 void KtProfileFileGeneratorDialog::SetData() {
     DDialog::SetData();
     for (const auto& field : kTexts) ShowText(field.control, settings_.*field.value);
+    // A wrong entry stays until it is mended.
     for (const auto& field : kCounts) {
+        if (!NumberIn(field.control)) continue;
         const bool detected = field.value == &Settings::rows || field.value == &Settings::columns;
         ShowText(field.control, detected && settings_.*field.value < 1 ? "" : numtoA(settings_.*field.value));
     }
-    for (const auto& field : kExtents) ShowText(field.control, Rounded(settings_.*field.value));
+    for (const auto& field : kExtents)
+        if (NumberIn(field.control)) ShowText(field.control, Rounded(settings_.*field.value));
     ShowText(kMinimum, Rounded(settings_.minimum));
     ShowText(kMaximum, Rounded(settings_.maximum));
     dynamic_cast<wxChoice&>(*FindChild(kSeparatorKind)).SetSelection(settings_.whitespaceSeparator ? 0 : 1);
@@ -118,11 +132,14 @@ void KtProfileFileGeneratorDialog::SetData() {
 void KtProfileFileGeneratorDialog::GetData() {
     DDialog::GetData();
     for (const auto& field : kTexts) settings_.*field.value = TextOf(field.control);
-    for (const auto& field : kCounts) settings_.*field.value = atoI(TextOf(field.control));
+    for (const auto& field : kCounts) {
+        int& count = settings_.*field.value;
+        count = static_cast<int>(std::clamp<double>(NumberIn(field.control).value_or(count), 0, INT_MAX));
+    }
     for (const auto& field : kExtents) {
         // An unchanged text keeps the digits that it does not show.
-        const KTString text = TextOf(field.control);
-        if (text != Rounded(settings_.*field.value)) settings_.*field.value = atoD(text);
+        double& extent = settings_.*field.value;
+        if (TextOf(field.control) != Rounded(extent)) extent = NumberIn(field.control).value_or(extent);
     }
     settings_.whitespaceSeparator = dynamic_cast<wxChoice&>(*FindChild(kSeparatorKind)).GetSelection() == 0;
 }
@@ -133,12 +150,12 @@ bool KtProfileFileGeneratorDialog::Validate() {
     };
     if (TextOf(kInputPath).Empty()) return Refuse(kInputPath, "\"File 1 path\" is empty.");
     for (const auto& field : kCounts) {
-        const int count = atoI(TextOf(field.control));
-        if (count < 1 || (field.value == &Settings::precision && count > Settings::kMaxPrecision))
-            return refuseValue(field);
+        const std::optional<double> count = NumberIn(field.control);
+        const int most = field.value == &Settings::precision ? Settings::kMaxPrecision : INT_MAX;
+        if (!(count >= 1 && count <= most && *count == std::trunc(*count))) return refuseValue(field);
     }
     for (const auto& field : kExtents)
-        if (!(atoD(TextOf(field.control)) > 0)) return refuseValue(field);
+        if (!(NumberIn(field.control) > 0)) return refuseValue(field);
     return !Trimmed(TextOf(kOutputPath)).empty() || Refuse(kOutputPath, "\"Output file path\" is empty.");
 }
 

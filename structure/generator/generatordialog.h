@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "structure/generator/profilegenerator.h"
 #include "ui/dialogs/ddialog.h"
 
@@ -29,6 +31,7 @@ public:
 private:
     wxTextCtrl& Field(const char* name) const;
     KTString TextOf(const char* field) const;
+    std::optional<double> NumberIn(const char* field) const;
     void ShowText(const char* field, const KTString& text);
     void ShowPreview();
     bool Refuse(const char* field, const KTString& message);

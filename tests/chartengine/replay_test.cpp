@@ -1,7 +1,10 @@
 #include <wx/dc.h>
 #include <wx/dcsvg.h>
 
+#include <cmath>
+#include <numeric>
 #include <random>
+#include <span>
 
 #include "chartfixture.h"
 #include "support/scratchfolder.h"
@@ -90,6 +93,36 @@ TEST_F(ChartReplay, ASingleHighOrLowCellSurvivesShrinking) {
         vzPlotraneW chart;
         chart.FillCells(std::move(cells));
         EXPECT_EQ(InkOf(Painted(chart, 100, 100)), wxRect(25, 75, 1, 1));
+    }
+}
+
+/// The mean of the picture's grey, which is the level of the cells.
+double MeanGrey(const wxImage& image) {
+    const std::span channels(image.GetData(), std::size_t{3} * image.GetWidth() * image.GetHeight());
+    return std::accumulate(channels.begin(), channels.end(), 0.0) / static_cast<double>(channels.size());
+}
+
+TEST_F(ChartReplay, NoiseKeepsItsLevelAtEverySizeAndLinesStandOut) {
+    // Light of random phase, in steps of half a decibel; its mean is 2.5 dB below that of the power.
+    constexpr int kCells = 1000, kPower = 120, kLine = kPower + 2 * 20;
+    const double floor = kPower - 2 * 2.507;
+    std::mt19937 random;
+    std::exponential_distribution<double> power;
+    vzCellImage cells;
+    for (int i = 0; i <= kCells; ++i) cells.xEdges.push_back(8.0f * i), cells.yEdges.push_back(6.0f * i);
+    for (int level = 0; level < 256; ++level) cells.colours.emplace_back(level, level, level);
+    for (int i = 0; i < kCells * kCells; ++i)
+        cells.levels.push_back(std::lround(std::clamp(kPower + 20 * std::log10(power(random)), 0.0, 255.0)));
+    vzPlotraneW noise;
+    noise.FillCells(cells);
+    for (int i = 0; i < kCells; ++i) cells.levels[i * kCells + 503] = kLine;
+    vzPlotraneW withLine;
+    withLine.FillCells(std::move(cells));
+
+    for (const int pixels : {1000, 400, 100}) {
+        EXPECT_NEAR(MeanGrey(Painted(noise, pixels, pixels)), floor, 2) << pixels;
+        const wxImage image = Painted(withLine, pixels, pixels);
+        for (int x = 0; x < pixels; ++x) ASSERT_EQ(image.GetRed(x, 503 * pixels / kCells), kLine) << pixels;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "circuit/elements/vqcontact.h"
 #include "circuit/elements/vqport.h"
 #include "circuit/passives/vqfibresection.h"
+#include "circuit/sections/vqtapersection.h"
 #include "support/scriptedcircuit.h"
 #include "support/settings.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
@@ -40,6 +41,9 @@ protected:
         Do("Ref& m = d.addmonitor(1,18,2); Ref& f = m.instrumentlist.insert(facetP,1); f.responsetime=0.02");
         Do("d.objects[7].instrumentlist.insert(junctionN,1)");
         for (VqObject* object : Device().GetAll<VqObject>()) ChangeEverySetting(*object);
+        // No statement takes the path of a waveguide as a text.
+        for (VqTaperSection* taper : Device().GetAll<VqTaperSection>())
+            taper->wglhsnodepath = "../Left", taper->wgrhsnodepath = "../Right";
         for (const auto& contact : Object<VqElement>(7).GetContacts()) ChangeEverySetting(*contact);
     }
 

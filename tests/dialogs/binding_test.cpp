@@ -177,6 +177,32 @@ TEST_F(BoundDialog, AWrongEntryIsNamedAndKeepsTheDialogOpen) {
     EXPECT_EQ(other, 2);
 }
 
+TEST_F(BoundDialog, AWrongEntryStaysUntilItIsMendedOrItsVariableChanges) {
+    double value = 1, other = 1;
+    dialog.DConnect(value, "FIELD");
+    dialog.DConnect(other, "VALUE");
+    dialog.SetupWindow();
+    const auto refresh = [&] {
+        dialog.GetData();
+        dialog.SetData();
+        return FromWx(Child(dialog, "FIELD").GetValue());
+    };
+    Type("FIELD", "0,5");
+    other = 2;
+    dialog.SetDlgItemText("VALUE", "2");
+    EXPECT_EQ(refresh(), "0,5");
+    EXPECT_EQ(Child(dialog, "FIELD").GetBackgroundColour(), ktWrongEntryColour());
+    EXPECT_EQ(other, 2);
+    value = 3;
+    EXPECT_EQ(refresh(), "3");
+    EXPECT_NE(Child(dialog, "FIELD").GetBackgroundColour(), ktWrongEntryColour());
+
+    Type("FIELD", "0,5");
+    refresh();
+    dialog.SetupWindow();
+    EXPECT_EQ(Child(dialog, "FIELD").GetValue(), "3") << "the dialog opens anew";
+}
+
 TEST_F(BoundDialog, AParameterFieldTakesOnlySoundExpressions) {
     auto* width = new ktNamedVariable(&names);
     width->SetName("w");

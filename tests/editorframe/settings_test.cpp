@@ -15,6 +15,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 wxColour ColourAt(const wxImage& image, const wxPoint& p) {
     return {image.GetRed(p.x, p.y), image.GetGreen(p.x, p.y), image.GetBlue(p.x, p.y)};
@@ -44,15 +45,14 @@ protected:
     }
 };
 
-TEST_F(EditorSettings, TheGridDialogChangesOnlyWhatWasGivenAValidValueInOneStep) {
+TEST_F(EditorSettings, TheGridDialogChangesWhatWasEnteredInOneStep) {
     Do("d.setgrid(1,0,0,0.123456789,2); d.setsnap(1,0.5,0.5)");
     const std::string before = RecordOf(Frame());
     EditGrid({});
     EditGrid({{"IDC_GRIDSPACINGX", "7"}}, kDialogCancel);
-    EditGrid({{"IDC_GRIDSPACINGX", "wide"}, {"IDC_SNAPSPACINGZ", "0"}, {"IDC_SNAPSPACINGX", "-1"}});
     EXPECT_FALSE(IsEnabled(Frame(), kCmdUndo));
 
-    EditGrid({{"IDC_GRIDSPACINGX", "4"}, {"IDC_SNAPSPACINGZ", "1e-7"}, {"IDC_SNAPSPACINGX", ""}});
+    EditGrid({{"IDC_GRIDSPACINGX", "4"}, {"IDC_SNAPSPACINGZ", "1e-7"}});
     EXPECT_EQ(Circuit().GetGridSettings().spacingz, 0.123456789);
     EXPECT_EQ(Circuit().GetGridSettings().spacingx, 4);
     EXPECT_EQ(Canvas().getSnapSpacingX(), 1e-7);
@@ -61,6 +61,25 @@ TEST_F(EditorSettings, TheGridDialogChangesOnlyWhatWasGivenAValidValueInOneStep)
     Choose(Frame(), kCmdUndo);
     EXPECT_EQ(RecordOf(Frame()), before);
     EXPECT_EQ(Canvas().getSnapSpacingX(), 0.5);
+}
+
+TEST_F(EditorSettings, TheGridDialogNamesAWrongSpacingAndKeepsIt) {
+    const MessageBoxes boxes;
+    const WhenShown<ktGridSettingsDialog> user([&](ktGridSettingsDialog& dialog) {
+        auto& field = dynamic_cast<wxTextCtrl&>(*dialog.FindChild("IDC_SNAPSPACINGX"));
+        for (const char* entry : {"0,5", "", "0", "-1"}) {
+            field.SetValue(entry);
+            dialog.CloseWindow(kDialogOk);
+            EXPECT_TRUE(dialog.IsShown());
+            EXPECT_EQ(field.GetValue(), entry);
+        }
+        dialog.CloseWindow(kDialogCancel);
+    });
+    Choose(Frame(), kCmdGridSettings);
+    EXPECT_THAT(boxes.texts,
+                ElementsAre("Snap spacing X: \"0,5\" is not a number.", "Snap spacing X: A number is needed.",
+                            HasSubstr("greater than 0"), HasSubstr("greater than 0")));
+    EXPECT_FALSE(IsEnabled(Frame(), kCmdUndo));
 }
 
 TEST_F(EditorSettings, TheGridLiesOnTheMultiplesOfItsSpacings) {

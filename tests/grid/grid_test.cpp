@@ -260,6 +260,50 @@ TEST_F(Grid, ARealKeyboardAndMouseReachEveryKindOfControl) {
     EXPECT_FALSE(flag->GetValue()->GetBool());
 }
 
+TEST_F(Grid, TabGoesToTheNextRowThatCanBeEdited) {
+    Row* last = grid.AddRow("last", 1);
+    for (Row* row : {length, flag, last}) grid.SetReadOnly(row, true);
+    user.Click(count);
+    for (Row* row : {text, static_cast<Row*>(nullptr)}) {
+        user.Press(WXK_TAB);
+        EXPECT_EQ(grid.GetSelection(), row);
+    }
+    for (Row* row : {text, count, static_cast<Row*>(nullptr)}) {
+        user.Press(WXK_TAB, true);
+        EXPECT_EQ(grid.GetSelection(), row);
+    }
+}
+
+TEST_F(Grid, TypingIntoTheSelectedRowReplacesItsValue) {
+    wxUIActionSimulator real;
+    const auto type = [&](const char* characters) {
+        for (; *characters; ++characters) real.Char(*characters);
+        wxTheApp->Yield();
+    };
+    user.Click(count);
+    for (const int key : {WXK_RETURN, WXK_ESCAPE}) {
+        user.Press(key);
+        ASSERT_FALSE(grid.IsEditing());
+        type("-25");
+        EXPECT_TRUE(WaitFor([&] { return grid.IsEditing() && user.FieldText() == "-25"; })) << user.FieldText();
+    }
+    user.Press(WXK_RETURN);
+    EXPECT_EQ(count->GetValue()->GetLong(), -25);
+
+    user.Click(flag);
+    user.Press(WXK_RETURN);
+    type("t");
+    user.Press(WXK_RETURN);
+    EXPECT_TRUE(flag->GetValue()->GetBool());
+
+    grid.SetReadOnly(text, true);
+    user.Click(text);
+    user.Press(WXK_RETURN);
+    type("lost");
+    EXPECT_FALSE(grid.IsEditing());
+    EXPECT_EQ(text->GetValue()->GetString(), "abc");
+}
+
 TEST_F(Grid, TypingChoosesALabel) {
     wxArrayString labels;
     for (const char* label : {"None", "Generic", "GradingFile"}) labels.Add(label);

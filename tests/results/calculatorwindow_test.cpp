@@ -163,6 +163,27 @@ TEST_F(CalculatorWindow, AFailedRunSaysWhyAndCanBeMended) {
     EXPECT_NEAR(HighestPreviewed(), Readings("w").back(), 1e-5);
 }
 
+TEST_F(CalculatorWindow, AWrongEntryIsNamedWhenItIsClosedAndOutlivesOtherChanges) {
+    Main().Type("IDC_TTOT", "0,5");
+    wxActivateEvent away(wxEVT_ACTIVATE, false);
+    Window().ProcessWindowEvent(away);
+    Do("t.zstep=20");
+    EXPECT_EQ(Main().Text("IDC_ZSTEPIN") + " " + Main().Text("IDC_TTOT"), "20 0,5");
+    for (wxWindow* window : {static_cast<wxWindow*>(&Window()), static_cast<wxWindow*>(&Editor())}) {
+        EXPECT_FALSE(window->Close());
+        EXPECT_EQ(TakeMessages(), "Total time: \"0,5\" is not a number.");
+    }
+
+    Main().Type("IDC_TTOT", "0.5");
+    const Form control(Window().GetStatePanel());
+    control.Type("IDC_LAMBDA0", "1,3");
+    EXPECT_FALSE(Window().Close()) << "nor when it stands on another page";
+    EXPECT_THAT(TakeMessages(), HasSubstr("\"1,3\" is not a number"));
+    control.Type("IDC_LAMBDA0", "1.3");
+    EXPECT_TRUE(Window().Close());
+    EXPECT_EQ(Number("t.totaltime") + Number("t.lambdacentre"), 1.8);
+}
+
 TEST_F(CalculatorWindow, FollowsScriptsAndNeverWritesOldValuesBack) {
     StartAndPause();
     Do("t.totaltime=0.123456789012; t.randseed=7");

@@ -330,13 +330,14 @@ TEST_F(Sheet, IsDrivenByARealKeyboardAlone) {
     });
     EXPECT_TRUE(Run([&] {
         wxUIActionSimulator real;
-        const int keys[] = {WXK_TAB, '9', WXK_TAB, WXK_SPACE, WXK_TAB, WXK_TAB, '7', WXK_RETURN, WXK_ESCAPE};
+        const int keys[] = {WXK_TAB, '9',        WXK_TAB, WXK_SPACE,  WXK_TAB,   '7',
+                            '1',     WXK_RETURN, '8',     WXK_RETURN, WXK_ESCAPE};
         for (const int key : keys) real.Char(key);
         EXPECT_TRUE(WaitFor([&] { return closings == 1; }));
     }));
     EXPECT_EQ(modes, 9);
     EXPECT_EQ(popUps, 1);
-    EXPECT_EQ(length, 7);
+    EXPECT_EQ(length, 8) << "the second entry replaces the 71 before it";
 }
 
 TEST_F(Sheet, ColumnsKeepTheirLimitsAndALongSheetFitsTheScreen) {

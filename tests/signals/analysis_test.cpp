@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "common/numbers/constants.h"
 #include "support/errors.h"
@@ -108,6 +109,110 @@ TEST_F(Spectra, DelayAndDispersionStandAtTheirFrequencies) {
         EXPECT_NEAR(analyser.data[1][kZeroBin + bin],
                     -(b + c * w) * kTwoPi * terahertz * terahertz / (physics::kLightSpeed * 1e-3), 1e-4);
     }
+}
+
+/// What a pulse at the start of the record becomes in an all-pass ring: a(t) = r b(t) - b(t - turn) + r a(t - turn).
+std::vector<Complex> RingResponse(double r, int turnSteps, double turnPhase, int steps) {
+    std::vector<Complex> out(steps);
+    const Complex turn = std::polar(1.0, -turnPhase);
+    for (int step = 1; step < steps; ++step) {
+        const int before = step - turnSteps;
+        if (step == 1) out[step] = r;
+        if (before == 1) out[step] -= turn;
+        if (before > 0) out[step] += r * turn * out[before];
+    }
+    return out;
+}
+
+TEST_F(Spectra, GroupDelaysAreRightUpToHalfTheRun) {
+    const auto pulseAfter = [this](int steps) {
+        return [=, this](double t) { return std::lround(t / run.dt) == steps ? 1.0 : 0.0; };
+    };
+    AddMonitor(pulseAfter(1));
+    for (const int delay : {1, 100, 260, 400, 490}) AddMonitor(pulseAfter(1 + delay));
+    analyser.referencechoice = 1;
+    analyser.spectrumtype = kGroupDelay;
+    for (const int delay : {1, 100, 260, 400, 490}) {
+        ++analyser.monitorchoice;
+        analyser.BuildSpectrum();
+        EXPECT_THAT(std::vector(analyser.data[1].begin(), analyser.data[1].end()),
+                    testing::Each(testing::FloatNear(0.1f * delay, 1e-3f)));
+    }
+}
+
+TEST_F(Spectra, AResonanceThatHardlyFadesWithinTheRunHasItsDelay) {
+    // Six times its decay, so that its phase turns by more than a right angle between two bins. It lies between them.
+    constexpr int kTurn = 10;
+    constexpr double kHalfBin = std::numbers::pi * kTurn / (kSteps - 1);
+    const double r = std::exp(-6.0 * kTurn / kSteps);
+    const std::vector<Complex> response = RingResponse(r, kTurn, kHalfBin, kSteps + 1);
+    AddMonitor([&](double t) { return std::lround(t / run.dt) == 1 ? 1.0 : 0.0; });
+    AddMonitor([&](double t) { return response[std::lround(t / run.dt)]; });
+    analyser.monitorchoice = analyser.referencechoice = 1;
+    analyser.spectrumtype = kGroupDelay;
+    analyser.BuildSpectrum();
+
+    const auto phase = [&](int bin) {
+        const double turn = kTwoPi * bin * kTurn / (kSteps - 1) + kHalfBin;
+        return -turn - 2 * std::atan2(r * std::sin(turn), 1 - r * std::cos(turn));
+    };
+    for (int bin = -20; bin <= 20; ++bin)
+        EXPECT_NEAR(analyser.data[1][kZeroBin + bin], (phase(bin - 1) - phase(bin + 1)) / 2 / kTwoPi * 100, 0.5) << bin;
+}
+
+TEST_F(Spectra, AZeroOfTheTransmissionIsNoDelay) {
+    // Two equal pulses, 5 ps apart: the light of both together comes after 2.5 ps, and is dark between some bins.
+    AddMonitor([this](double t) { return std::lround(t / run.dt) == 1 ? 1.0 : 0.0; });
+    AddMonitor([this](double t) {
+        const long step = std::lround(t / run.dt);
+        return step == 1 ? Complex(1) : step == 51 ? std::polar(1.0, 0.1) : Complex();
+    });
+    analyser.monitorchoice = analyser.referencechoice = 1;
+    analyser.spectrumtype = kGroupDelay;
+    analyser.BuildSpectrum();
+    EXPECT_THAT(std::vector(analyser.data[1].begin(), analyser.data[1].end()),
+                testing::Each(testing::FloatNear(2.5f, 1e-3f)));
+}
+
+TEST_F(Spectra, ADarkPortReadsTheLowestLevelAndNoOtherReadsLess) {
+    AddMonitor([](double t) { return Tone(0, t); });
+    AddMonitor([](double) { return Complex(); });
+    AddMonitor([](double t) { return 1e-11 * Tone(0, t); });
+    AddMonitor([](double t) { return 0.1 * Tone(0, t); });
+    analyser.referencechoice = 1;
+    for (const double level : {-180, -180, -20}) {
+        ++analyser.monitorchoice;
+        analyser.BuildSpectrum();
+        EXPECT_NEAR(analyser.data[1][kZeroBin], level, 1e-4) << analyser.monitorchoice;
+        EXPECT_GE(std::ranges::min(analyser.data[1]), -180);
+    }
+}
+
+TEST_F(Spectra, AllSamplesAreThoseOfTheChosenTime) {
+    // The turn-on, the time that is asked for, and what comes after it
+    AddMonitor([](double t) { return t < 0.03 ? 100.0 * Tone(-1000, t) : t < 0.08 ? Tone(500, t) : Tone(1500, t); });
+    analyser.xaxistype = kFrequencyOffset;
+    analyser.magnitudetype = kIntensity;
+    const auto shareWithin = [&](double lowest, double highest) {
+        double all = 0, within = 0;
+        for (int bin = 1; bin <= analyser.xdata.get_dim(); ++bin) {
+            all += analyser.data[1][bin];
+            if (analyser.xdata[bin] > lowest && analyser.xdata[bin] < highest) within += analyser.data[1][bin];
+        }
+        return within / all;
+    };
+    analyser.InitTimeWindow();
+    analyser.tstart = 0.031;
+    analyser.BuildSpectrum();
+    EXPECT_EQ(analyser.xdata.get_dim(), 690);
+    EXPECT_GT(shareWithin(0, 2e6), 0.99);
+
+    analyser.fftsize2D = 0;
+    analyser.tend = 0.079;
+    analyser.BuildSpectraVsT();
+    ASSERT_EQ(analyser.data.rows(), 1);
+    EXPECT_NEAR(analyser.xdata.get_dim(), 480, 2);
+    EXPECT_GT(shareWithin(4e5, 6e5), 0.99);
 }
 
 TEST_F(Spectra, AgainstADriveNoiseSpectraAreResponses) {

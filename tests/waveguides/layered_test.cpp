@@ -1,6 +1,7 @@
 // Slabs, rectangular guides and fibres: geometry, statements and records.
 
 #include "common/geometry/weighttype.h"
+#include "support/settings.h"
 #include "waveguides/waveguideproject.h"
 #include "wx/wglib/guides/fwguide.h"
 #include "wx/wglib/guides/rwguide.h"
@@ -119,6 +120,18 @@ TEST_F(LayeredGuide, ReadsBackWithItsFormulasItsSharedSlabsAndItsChecksums) {
     EXPECT_EQ(SlabOf(3)->layers[2].size, 0.25);
     EXPECT_EQ(Guide().evlist->rvp.evend.bound, 3);
     EXPECT_EQ(Guide().evlist->svp.lambda, 1.5);
+}
+
+TEST_F(LayeredGuide, ACopyHasAllTextsAndCodes) {
+    AddWire();
+    Do("g.setmaterbase(materials.mat); s.layers[2].flags=\"set:1\"; s.layers[3].material=SiO2; s.layers[1].cfseg=1;"
+       "g.rhsbc.type=5; e.svp.hsymmetry=1; e.svp.vsymmetry=2; e.rvp.maxnmodes=7");
+    const auto textOf = [](const WGuide& guide) {
+        TextBlock block;
+        guide.WriteTB(block);
+        return std::string(block.Text()) + SettingsOf(*guide.evlist);
+    };
+    EXPECT_EQ(textOf(*Guide().NewCloneWithoutModes(Guide().GetNameSpace())), textOf(Guide()));
 }
 
 TEST_F(LayeredGuide, ADamagedLineIsNamedAndKeptAndSoAreTheUsersComments) {

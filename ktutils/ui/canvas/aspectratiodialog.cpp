@@ -8,6 +8,7 @@
 
 #include "common/numbers/ktnumeric.h"
 #include "ui/dialogs/buttonrow.h"
+#include "ui/dialogs/controls.h"
 #include "ui/dialogs/entries.h"
 
 namespace {
@@ -36,6 +37,13 @@ ktZoomToAspectRatioDialog::ktZoomToAspectRatioDialog(wxWindow* parent, const wxP
     ktFinishDialog(*this, row, position, {{wxID_OK, "&OK"}, {wxID_CANCEL, "&Cancel"}});
     first_->SetFocus();
     first_->SelectAll();
+}
+
+bool ktZoomToAspectRatioDialog::Validate() {
+    for (wxTextCtrl* field : {first_, second_})
+        if (!PositiveNumberIn(*field))
+            return RefuseEntry(*field, "\"" + field->GetValue() + "\" is no number above 0.");
+    return true;
 }
 
 double ktZoomToAspectRatioDialog::GetAspectRatio() const {

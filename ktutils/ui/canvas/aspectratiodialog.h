@@ -11,6 +11,8 @@ public:
 
     explicit ktZoomToAspectRatioDialog(wxWindow* parent, const wxPoint& position = wxDefaultPosition);
 
+    /// Tells the user about a wrong entry, gives it the focus and answers false.
+    bool Validate() override;
     /// The first number divided by the second; kInvalidRatio unless both are numbers above 0.
     double GetAspectRatio() const;
 

@@ -76,7 +76,6 @@ public:
     }
 
 private:
-    virtual std::string Text() const = 0;
     virtual std::string FaultOfText(const std::string&) const { return {}; }
     virtual bool Store(const std::string& text) = 0;
 

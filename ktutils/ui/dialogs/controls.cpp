@@ -28,6 +28,12 @@ bool CheckInGroup(wxRadioButton* button, int item) {
     return true;
 }
 
+/// Null unless the window is a page of a notebook.
+wxBookCtrlBase* FindBookOf(const wxWindow& page) {
+    auto* book = dynamic_cast<wxBookCtrlBase*>(page.GetParent());
+    return book && book->FindPage(&page) != wxNOT_FOUND ? book : nullptr;
+}
+
 }  // namespace
 
 void DDFatal(const std::string& message) {
@@ -79,11 +85,13 @@ bool SelectItem(wxWindow& control, int item) {
     return exists;
 }
 
+bool CanBeShown(const wxWindow& window) {
+    return window.IsShown() || FindBookOf(window);
+}
+
 void BringToUser(wxWindow& control) {
-    for (wxWindow* page = &control; !page->IsTopLevel(); page = page->GetParent()) {
-        auto* book = dynamic_cast<wxBookCtrlBase*>(page->GetParent());
-        if (book && book->FindPage(page) != wxNOT_FOUND) book->SetSelection(book->FindPage(page));
-    }
+    for (wxWindow* page = &control; !page->IsTopLevel(); page = page->GetParent())
+        if (wxBookCtrlBase* book = FindBookOf(*page)) book->SetSelection(book->FindPage(page));
     control.SetFocus();
     if (auto* entry = dynamic_cast<wxTextEntry*>(&control)) entry->SelectAll();
 }

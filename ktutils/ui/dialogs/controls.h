@@ -37,6 +37,9 @@ int GetSelectedItem(const wxWindow& control);
 /// False when there is no such item; a choice or list box then has no selection.
 bool SelectItem(wxWindow& control, int item);
 
+/// Whether the window is shown, or a page to which its notebook can turn.
+bool CanBeShown(const wxWindow& window);
+
 /// Turns the notebooks around the control to its page and gives it the focus, with its text selected.
 void BringToUser(wxWindow& control);
 

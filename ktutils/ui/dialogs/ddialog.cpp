@@ -99,7 +99,7 @@ bool DWindowB::CheckEntries() {
             SelectItem(*selector, index);
             ShowSlavePanel(index);
         }
-        if (slave->IsShown() && !slave->CheckEntries()) return false;
+        if (CanBeShown(*slave) && !slave->CheckEntries()) return false;
         ++index;
     }
     return DDialogB::CheckEntries();

@@ -44,7 +44,7 @@ bool IsReadOnlyField(const wxWindow& control) {
 /// The user cannot be asked to mend what is hidden or disabled.
 bool IsWithinReach(const wxWindow* control, const wxWindow* owner) {
     for (; control != owner; control = control->GetParent())
-        if (!control->IsShown() || !control->IsThisEnabled()) return false;
+        if (!CanBeShown(*control) || !control->IsThisEnabled()) return false;
     return true;
 }
 
@@ -94,6 +94,7 @@ void DDialogB::SetupWindow() {
     for (const NamedCallback& callback : callbacks_) RequireChild(window_, callback.name);
     for (const auto& binding : bindings_ | std::views::reverse) {
         wxWindow& control = RequireChild(window_, binding->control);
+        Mark(*binding, control, false);
         binding->Setup(control);
         if (const wxColour colour = FieldColour(*binding, control); colour.IsOk()) control.SetBackgroundColour(colour);
     }
@@ -104,6 +105,7 @@ void DDialogB::SetData() {
     wxON_BLOCK_EXIT_SET(settingControls_, settingControls_);
     settingControls_ = true;
     ForEachBinding([this](DDparm& binding, wxWindow& control) {
+        if (binding.refusedBy == binding.Text()) return;
         binding.Set(control);
         Mark(binding, control, false);
     });
@@ -165,13 +167,14 @@ wxColour DDialogB::FieldColour(const DDparm& binding, const wxWindow& control) c
 }
 
 void DDialogB::Mark(DDparm& binding, wxWindow& control, bool wrong) const {
-    if (std::exchange(binding.marked, wrong) == wrong) return;
+    if (binding.refusedBy.has_value() == wrong) return;
+    binding.refusedBy = wrong ? std::optional(binding.Text()) : std::nullopt;
     control.SetBackgroundColour(wrong ? ktWrongEntryColour() : FieldColour(binding, control));
 }
 
 void DDialogB::UnmarkEntry(wxWindow& control) {
     for (const auto& binding : bindings_)
-        if (binding->marked && FindChild(binding->control) == &control) Mark(*binding, control, false);
+        if (binding->refusedBy && FindChild(binding->control) == &control) Mark(*binding, control, false);
 }
 
 void DDialogB::DDCommand(wxWindow& control, wxCommandEvent& event) {

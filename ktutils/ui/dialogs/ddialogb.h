@@ -52,7 +52,7 @@ public:
     /// Controls to variables. A field whose text was not changed leaves its variable exactly as it is. So does a wrong
     /// entry, which is marked; a wrong expression also leaves its message in `error`.
     virtual void GetData();
-    /// Variables to controls.
+    /// Variables to controls. An entry that GetData has marked as wrong stays until its variable changes.
     virtual void SetData();
     /// Finds and checks the bound controls, clears the dirty flag and calls SetData.
     virtual void SetupWindow();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -17,12 +18,14 @@ public:
     virtual void Set(wxWindow& window) const = 0;
     /// Why what the control holds cannot be stored, as a sentence; empty when it can.
     virtual std::string FindFault(const wxWindow&) const { return {}; }
+    /// What the control shows for the variable; empty where nothing typed can be wrong.
+    virtual std::string Text() const { return {}; }
     /// Control to variable, when there is no fault. True when the variable changed.
     virtual bool Get(wxWindow&) { return false; }
 
     virtual bool TakesExpression() const { return false; }
 
     const DControlRef control;
-    /// Whether the control has the colour of a wrong entry.
-    bool marked = false;
+    /// While the control has the colour of a wrong entry: the text of the variable that did not take it.
+    std::optional<std::string> refusedBy;
 };

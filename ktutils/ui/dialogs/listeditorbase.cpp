@@ -247,6 +247,9 @@ void ListEditorBase::Delete() {
         error.reset();
     }
     if (!OnDeleteElt(current_) || error) return;
+    // A wrong entry goes with its record.
+    for (const TypeInfo& info : typeInfos_)
+        if (info.panel && IsInUse(info)) info.panel->SetupWindow();
     current_ = std::min(current_, OnGetNumElts());
     ShowChangedList();
 }

@@ -66,6 +66,26 @@ void wxPropEditorEvtHandler::OnKeyDown(wxKeyEvent& event) {
     }
 }
 
+bool wxPropEditorEvtHandler::BeginByTyping(wxPropEditor& grid, wxKeyEvent& character) {
+    const wxChar typed = character.GetUnicodeKey();
+    const wxPropEditorRow* row = grid.GetSelection();
+    if (typed <= WXK_SPACE || typed == WXK_DELETE || character.HasModifiers() || !row || row->IsReadOnly())
+        return false;
+    if (!grid.GetEditorControl()) grid.ShowEditor();
+    if (!grid.StartEdit()) return false;
+    grid.FindDataType(row->GetValue()->GetName())->controlInput->TypeFirst(character);
+    return true;
+}
+
+void wxPropEditorEvtHandler::TypeFirst(wxKeyEvent& character) {
+    if (auto* field = dynamic_cast<wxTextCtrl*>(editor_)) {
+        field->SetValue(wxString(character.GetUnicodeKey()));
+        field->SetInsertionPointEnd();
+    } else if (!ChooseByTyping(character)) {
+        editor_->ProcessWindowEvent(character);
+    }
+}
+
 void wxPropEditorEvtHandler::OnUse(wxEvent& event) {
     typedLabel_.clear();
     // The windows above hear of entries through the grid's events, not through the control's commands.

@@ -12,8 +12,11 @@ public:
     wxPropEditorEvtHandler(wxPropEditor* grid, wxWindow* editor);
 
     void OnKeyDown(wxKeyEvent& event);
+    /// Typing into the grid's selected row begins an edit that replaces its value. False when the key types nothing.
+    static bool BeginByTyping(wxPropEditor& grid, wxKeyEvent& character);
 
 private:
+    void TypeFirst(wxKeyEvent& character);
     bool ChooseByTyping(const wxKeyEvent& event);
     void OnUse(wxEvent& event);
     void OnWheel(wxMouseEvent& event);

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "ui/grid/editorinput.h"
 #include "ui/grid/propertygrid.h"
 
 void wxPropEditor::BindInput() {
     Bind(wxEVT_CHAR_HOOK, &wxPropEditor::OnKeyDown, this);
     // Where "+" and "*" are typed with Shift, only the character tells them.
-    Bind(wxEVT_CHAR, [this](wxKeyEvent& event) { event.Skip(!ProcessExpansionKey(event.GetKeyCode())); });
+    Bind(wxEVT_CHAR, [this](wxKeyEvent& event) {
+        event.Skip(!ProcessExpansionKey(event.GetKeyCode()) && !wxPropEditorEvtHandler::BeginByTyping(*this, event));
+    });
     Bind(wxEVT_LEFT_DOWN, &wxPropEditor::OnMouseLeftDown, this);
     Bind(wxEVT_LEFT_UP, &wxPropEditor::OnMouseLeftUp, this);
     Bind(wxEVT_LEFT_DCLICK, &wxPropEditor::OnMouseLeftDClick, this);
@@ -79,13 +82,16 @@ bool wxPropEditor::ProcessExpansionKey(int key) {
     }
 }
 
-/// Beyond the first and the last row, Tab leaves the grid.
+/// To the next row that can be edited. Beyond the first and the last, Tab leaves the grid.
 void wxPropEditor::ProcessTab(Direction direction) {
-    Row* target = FindMoveTarget(direction, 1);
-    if (target && target != selection_) return MoveTo(target);
+    const bool up = direction == Direction::kUp;
+    const auto beyond = [up](Row* row) { return up ? row->GetPrev() : row->GetNext(); };
+    Row* target = selection_ ? beyond(selection_) : up ? root_->GetLastChild() : root_->GetFirstChild();
+    while (target && (!target->IsSelectable() || target->IsReadOnly())) target = beyond(target);
+    if (target) return MoveTo(target);
     if (!EndEdit()) return;
     UnsetSelection();
-    Navigate(direction == Direction::kDown ? wxNavigationKeyEvent::IsForward : wxNavigationKeyEvent::IsBackward);
+    Navigate(up ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
 }
 
 /// Scrolls to where the move ends, and gives the row to select there; null when nothing selectable lies below.

@@ -59,7 +59,7 @@ public:
     void GetColumnWidths(int* name, int* value, int* extra) const;
     /// Around the texts of cells.
     void SetMargins(int x, int y);
-    /// Tab moves between rows instead of starting an edit.
+    /// Tab moves between the rows that can be edited instead of starting an edit.
     void SetTabNavigation(bool on) { tabNavigation_ = on; }
     bool SetFont(const wxFont& font) override;
     void ScrollWindow(int dx, int dy, const wxRect* rect = nullptr) override;

@@ -56,8 +56,8 @@ public:
     int referencemode = 1;
     double tstart = -1;
     double tend = -1;
-    int fftsize1D = 0;  ///< 0 for all samples
-    int fftsize2D = 256;
+    int fftsize1D = 0;    ///< 0 for all samples from `tstart` on
+    int fftsize2D = 256;  ///< 0 for all from `tstart` to `tend`
     int filterwidth = 1;  ///< half the width of the smoothing, in points
     int xaxistype = kWavelengthOffset;
     KTString xaxismax;  ///< for the noise spectra also the highest frequency to compute, MHz

@@ -123,7 +123,7 @@ void TDFrame::SubmitDifference(const KTString& path, KTObject& original, KTObjec
 }
 
 void TDFrame::OnClose(wxCloseEvent& event) {
-    if (running && event.CanVeto()) return event.Veto();
+    if (event.CanVeto() && (running || !runPanel_->CheckEntries())) return event.Veto();
     runPanel_->GetData();
     Hide();
     if (GetParent()) GetParent()->Raise();

@@ -89,8 +89,9 @@ std::unique_ptr<CLDevice> TDTWEngineLauncher::Build(VqDevice& circuit, TDist& se
 
 bool TDTWEngineLauncher::CreateSections(const VqDevice& circuit) {
     for (VqElement* element : circuit.GetAll<VqElement>()) {
-        if (auto* section = dynamic_cast<VqSection*>(element); section && !CreateSection(*section)) return false;
-        if (auto* block = dynamic_cast<VqBBRef*>(element); block && !CreateSectionsOf(*block)) return false;
+        auto* section = dynamic_cast<VqSection*>(element);
+        auto* block = section ? nullptr : dynamic_cast<VqBBRef*>(element);
+        if ((section && !CreateSection(*section)) || (block && !CreateSectionsOf(*block))) return false;
     }
     return true;
 }

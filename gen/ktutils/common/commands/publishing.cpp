@@ -4,12 +4,16 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/commands/pathelement.h"
+#include "common/commands/publishedparameters.h"
 #include "common/objects/ktobject.h"
 #include "common/parameters/ktparameter.h"
 
-/// A question that an object answers by running OnPublish: which member has a name, or which members there are.
+/// A question that an object answers by running OnPublish: which member has a name, which members there are, or which
+/// of them are parameters.
 class PublishQuery {
 public:
+    using ParameterVisitor = std::function<bool(const ktPublishedParameter&)>;
+
     /// The arguments of one publish call.
     struct Member {
         const char* name;
@@ -27,9 +31,14 @@ public:
 
     static KTCommandElt Find(KTObject& object, const char* path, bool withDescription, const KTCommandElt* way);
     static void ListMembers(KTObject& object, List<KTCommandElt>& list, bool withDescription);
+    static bool VisitParameters(KTObject& object, const ParameterVisitor& visit);
 
+    static bool IsVisitingParameters(const KTObject& object) {
+        return object.publishQuery_ && object.publishQuery_->visitor_;
+    }
     bool AsksFor(TextView name) const;
     void Offer(KTObject& parent, const Member& member);
+    void Visit(const ktPublishedParameter& parameter);
 
 private:
     /// Objects may publish one another in a circle, and a path may run round it for ever.
@@ -51,13 +60,17 @@ private:
 
     void Ask(KTObject& object);
     void AskUnnamed(const Member& member);
+    void VisitIfParameter(const Member& member);
     void AppendToList(KTObject& parent, const Member& member);
     void TakeAsFound(KTObject& parent, const Member& member);
     KTCommandElt Describe(const Member& member) const;
 
     bool withDescription_;
     int depth_;
-    List<KTCommandElt>* list_ = nullptr;  // null while a member is searched for
+    List<KTCommandElt>* list_ = nullptr;         // null unless members are listed
+    const ParameterVisitor* visitor_ = nullptr;  // null unless parameters are visited
+    bool visitorWantsMore_ = true;
+    Array2d<void*> visited_;
     PathElement path_;
     Finding found_;
 };
@@ -75,6 +88,13 @@ void PublishQuery::ListMembers(KTObject& object, List<KTCommandElt>& list, bool 
     PublishQuery query(withDescription, 0);
     query.list_ = &list;
     query.Ask(object);
+}
+
+bool PublishQuery::VisitParameters(KTObject& object, const ParameterVisitor& visit) {
+    PublishQuery query(false, 0);
+    query.visitor_ = &visit;
+    query.Ask(object);
+    return query.visitorWantsMore_;
 }
 
 PublishQuery::Finding PublishQuery::Search(KTObject& object, const char* path, bool withDescription, int depth) {
@@ -127,12 +147,15 @@ void PublishQuery::Ask(KTObject& object) {
 }
 
 bool PublishQuery::AsksFor(TextView name) const {
+    if (visitor_) return visitorWantsMore_;
     return list_ || ((name == path_.name || name.empty()) && found_.element.IsEmpty() && !error);
 }
 
 void PublishQuery::Offer(KTObject& parent, const Member& member) {
     if (TextView(member.name).empty())
         AskUnnamed(member);
+    else if (visitor_)
+        VisitIfParameter(member);
     else if (list_)
         AppendToList(parent, member);
     else
@@ -148,6 +171,18 @@ void PublishQuery::AskUnnamed(const Member& member) {
     }
     if (KTObject* object = subObject.getObject()) Ask(*object);
     if (!found_.element.IsEmpty()) found_.element.InheritFrom(subObject);
+}
+
+void PublishQuery::Visit(const ktPublishedParameter& parameter) {
+    if (visitorWantsMore_) visitorWantsMore_ = (*visitor_)(parameter);
+}
+
+void PublishQuery::VisitIfParameter(const Member& member) {
+    if (member.container.getNdims() != 0) return;
+    int type = kTypeNone;
+    member.container.GetPtrArray(visited_, type, 0, 1, 1);
+    if (type >= kTypeIntParameter && type <= kTypeComplexParameter)
+        Visit({member.name, visited_[1][1], type, member.publisherData});
 }
 
 void PublishQuery::AppendToList(KTObject& parent, const Member& member) {
@@ -201,6 +236,14 @@ void KTObject::getChildList(List<KTCommandElt>& list, bool withDescription) {
     PublishQuery::ListMembers(*this, list, withDescription);
 }
 
+bool ktVisitParameters(KTObject& object, const std::function<bool(const ktPublishedParameter&)>& visit) {
+    return PublishQuery::VisitParameters(object, visit);
+}
+
+bool ktIsVisitingParameters(const KTObject& object) {
+    return PublishQuery::IsVisitingParameters(object);
+}
+
 void KTObject::OnPublish() {
     // The size 0 keeps every SetVal away from the class record.
     PublishVar("objtype", const_cast<char*>(getClassName()), 0, "get the object type", kReadOnly);
@@ -224,6 +267,7 @@ void KTObject::PublishObj(const char* name, const PublishContainer& container, c
 
 void KTObject::PublishSharedFunction(const char* name, std::shared_ptr<const KTCommandFNClass> function,
                                      const char* description) {
+    if (ktIsVisitingParameters(*this)) return;
     publishQuery_->Offer(*this, {.name = name, .container = *function, .description = description, .holder = function});
 }
 
@@ -261,6 +305,7 @@ void KTObject::PublishVar(const char* name, KTString& variable, const char* desc
 
 template <class T>
 void KTObject::PublishVar(const char* name, ktParameter<T>& variable, const char* description, bool readOnly) {
+    if (ktIsVisitingParameters(*this)) return publishQuery_->Visit({name, &variable, kValueTypeOf<ktParameter<T>>, {}});
     PublishObj(name, PublishContainerScalar(variable), description, readOnly);
 }
 

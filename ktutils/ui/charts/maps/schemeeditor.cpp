@@ -53,6 +53,7 @@ void EditMapScheme::CleanupWindow() {
 
 void EditMapScheme::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
     if (name == "IDC_POINTLIST") {
+        if (!CheckEntries()) return list_.SetSelection(current_);
         GetData();
         if (list_.GetSelection() != wxNOT_FOUND) current_ = list_.GetSelection();
         SetData();
@@ -72,7 +73,7 @@ void EditMapScheme::OnCommand(wxWindow& control, const wxString& name, wxCommand
 }
 
 void EditMapScheme::CmAdd(int k) {
-    if (scheme_.count == vzMapScheme::kMaxPoints) return;
+    if (scheme_.count == vzMapScheme::kMaxPoints || !CheckEntries()) return;
     GetData();
     const int before = std::max(k - 1, 0), after = std::min(scheme_.count - 1, k);
     const auto insert = [&](auto& values, auto value) {
