@@ -4,6 +4,7 @@
 #include "common/files/textblock.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/expressionfault.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 
 namespace {
@@ -169,9 +170,10 @@ bool VqBBVariable<T>::ReadTB(TextBlock& block) {
         return ktRefuseLine("Invalid VqBBVariable default value (expression) in line:\n   %s", block.getLastLine());
     variable_->SetValueOrExpression(initial.value.GetExactText());
 
-    return (Lines::kRange.Read(block, *this, GetScope()) &&
-            (block.IsBeforeVersion(1, 1) || Lines::kEditable.Read(block, *this))) ||
-           ktRefuseLine("Invalid VqBBVariable parameter in line:\n   %s", block.getLastLine());
+    if (!Lines::kRange.Read(block, *this, GetScope()) ||
+        !(block.IsBeforeVersion(1, 1) || Lines::kEditable.Read(block, *this)))
+        return ktRefuseLine("Invalid VqBBVariable parameter in line:\n   %s", block.getLastLine());
+    return ktCheckAllRead(block, block.getType());
 }
 
 template class VqBBVariable<int>;

@@ -120,7 +120,7 @@ bool VqDevice::ReadGainModels(TextBlock& in) {
     if (in.EOB() || !block.LoadBlock(in)) {
         in.setPosn(start);
     } else if (!block.IsType(TdtwLorentzModelDBase::kSignature)) {
-        if (!ktCheckBlockType(block, getClassName())) return false;
+        if (!ktCheckIsKnown(block, getClassName())) return false;
         in.setPosn(start);
     } else if (!models->ReadTB(block)) {
         ReportPendingError();

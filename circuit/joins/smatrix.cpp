@@ -1,7 +1,10 @@
 #include "circuit/joins/smatrix.h"
 
+#include <set>
+
 #include "common/commands/statement.h"
 #include "common/errors/kterror.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
 #include "editor/objects/diffscript.h"
@@ -15,9 +18,9 @@ KTString CoefficientText(double value) {
     return LosslessText(value, "%12.9f");
 }
 
-/// The line of one input: a label that means nothing, then what it sends to each output.
-bool ParseRow(const char* line, int size, std::vector<std::complex<double>>& elements) {
-    int label = 0, length = 0;
+/// The line of one input: a label, then what it sends to each output.
+bool ParseRow(const char* line, int size, int& label, std::vector<std::complex<double>>& elements) {
+    int length = 0;
     if (ktScan(line, " %d%n", &label, &length) != 1) return false;
     for (int output = 1; output <= size; ++output) {
         line += std::exchange(length, 0);
@@ -53,8 +56,17 @@ bool ReadSMatrixBlock(TextBlock& block, VqSMatrix& matrix, const char* className
     int size = 0;
     bool complete = kSize.Read(block, size) && size >= 0 && size <= VqSMatrix::kMaxSize;
     std::vector<std::complex<double>> elements;
-    for (int input = 1; complete && input <= size; ++input) complete = ParseRow(block.gets(), size, elements);
+    std::set<int> labels;
+    for (int input = 1; complete && input <= size; ++input) {
+        int label = 0;
+        complete = ParseRow(block.gets(), size, label, elements);
+        // Any labels will do that tell the rows apart.
+        if (complete && !labels.insert(label).second)
+            return ktRefuseLine("Row %d of the scattering matrix stands twice:\n   %s", label, block.getLastLine());
+    }
     if (!complete) return ktRefuseLine("Invalid %s parameter in line:\n   %s", className, block.getLastLine());
+
+    if (!ktCheckAllRead(block, VqSMatrix::kSignature.type)) return false;
 
     matrix = VqSMatrix(size);
     auto element = elements.begin();

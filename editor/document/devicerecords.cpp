@@ -1,5 +1,6 @@
 // How a layout document is written and read.
 
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "editor/constraints/ktconstraintmanager.h"
 #include "editor/constraints/ktconstraints.h"
@@ -45,6 +46,12 @@ ktParameter<double> Times(const ktParameter<double>& parameter, double factor) {
     if (!parameter.IsValue())
         product.SetExpression(parameter.GetNameSpace(), ktFormat("%g*(%s)", factor, parameter.GetExpression().Chars()));
     return product;
+}
+
+/// Nodes follow in the block of a whole document, but nothing in that of one inside another.
+bool IsAtEnd(const TextBlock& block, const ktDevice& inner) {
+    const ktOlderRecord age(!block.IsVersion(inner.GetBlockSignature()));
+    return ktCheckAllRead(block, inner.getClassName());
 }
 
 }  // namespace
@@ -226,7 +233,9 @@ bool ktDevice::ReadListedObject(TextBlock& block, ObjectList& others) {
     }
 
     object->SetParent(this);
-    object = object->ReadBlock(block) ? ObjectToKeep(std::move(object)) : nullptr;
+    const auto* inner = dynamic_cast<const ktDevice*>(object.get());
+    const bool isRead = object->ReadBlock(block) && (!inner || IsAtEnd(block, *inner));
+    object = isRead ? ObjectToKeep(std::move(object)) : nullptr;
     if (!object) return ktRefuseLine("Failed to load %s\n", objectClass->name);
     if (!InsertChild(object)) others.push_back(std::move(object));
     return true;

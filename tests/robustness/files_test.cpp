@@ -109,7 +109,7 @@ TEST_F(DamagedFiles, TablesAndMaterialsAreRefusedOrRead) {
              KTString message;
              EXPECT_TRUE(GainSpectra::Parse(ReadTextFile(path).value_or(""), message) || !message.Empty());
          }},
-        {"index profile", "begin <rixprofile(1.0)>\n3 2 1 1 0\n1 0 1.5 0 1 0\n1 0 1.5 0 1 0\nend\n",
+        {"index profile", "begin <rixprofile(1.0)>\n0 3 2 1 1\n1 0 1.5 0 1 0\n1 0 1.5 0 1 0\nend\n",
          [](const char* path) {
              RixProfile profile;
              double n, alpha;

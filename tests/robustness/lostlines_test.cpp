@@ -81,7 +81,7 @@ protected:
              "begin <GainFitSettings(1.0)>", "5 20 30", "0.9 0.5 1", "0", "3 1 4", "0 0", "1 1 0", "end", "end"});
         put("allSamePeriod", 1,
             {"1 // allSamePeriod", "begin <clgrating(1.2)>", "1", "10", "0 0 1", "0 0.125 0.375", "end"});
-        put("begin <mwgshape", 0, {"begin <rixprofile(1.0)> \"P\"", "2 2 1 1 0", "1 0 1.5 0", "1 0 1.5 0", "end"});
+        put("begin <mwgshape", 0, {"begin <rixprofile(1.0)> \"P\"", "0 2 2 1 1", "1 0 1.5 0", "1 0 1.5 0", "end"});
         folder.Write("p.prj", Joined(text));
         Open();
         EXPECT_EQ(lines.warnings, "");
@@ -134,6 +134,11 @@ protected:
             damaged.erase(damaged.begin() + i);
             Complaint(node, Joined(damaged), whole);
             if (MayVary(line)) continue;
+            if (type != "VqBB") {  // which keeps the last of its names as a stray line
+                damaged = sound;
+                damaged.insert(damaged.begin() + i, sound[i]);
+                EXPECT_NE(Complaint(node, Joined(damaged), whole), "") << "twice";
+            }
             damaged = sound;
             damaged[i].insert(damaged[i].find(line) + comment, " 7 ");
             EXPECT_NE(Complaint(node, Joined(damaged), whole), "") << "with one more";

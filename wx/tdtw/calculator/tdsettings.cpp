@@ -70,7 +70,8 @@ bool SSist::Read(TextBlock& block) {
     const auto read = [&](const auto&... lines) {
         return ((!block.EOB() && lines.Read(block, *this, "small-signal")) && ...);
     };
-    return read(kStateName, kFrequencies, kStepping, kModulation, kSettling);
+    return read(kStateName, kFrequencies, kStepping, kModulation, kSettling) &&
+           ktCheckAllRead(block, kSmallSignalBlock.type);
 }
 
 // TDist

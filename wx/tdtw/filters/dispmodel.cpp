@@ -8,6 +8,7 @@
 #include "common/commands/valuelimits.h"
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "ktnr/special/nearestmath.h"
 #include "wx/tdtw/models/intwglist.h"
@@ -144,7 +145,8 @@ void DispModel::CopyFrom(ktNameSpace* newNameSpace, const DispModel& other) {
 
 bool DispModel::ReadTB(TextBlock& block) {
     block.StartRead(kSignature);
-    return !error && (kShape.Read(block, *this) || RefuseModelBlock(kBlockType));
+    if (error) return false;
+    return (kShape.Read(block, *this) && ktCheckAllRead(block, kBlockType)) || RefuseModelBlock(kBlockType);
 }
 
 bool DispModel::WriteTB(TextBlock& block) const {

@@ -6,6 +6,7 @@
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "common/records/plainvalues.h"
 #include "common/text/excerpt.h"
 #include "common/text/numbertext.h"
@@ -137,7 +138,7 @@ bool ReadBody(TextBlock& block, SmatSpectrum& matrix) {
     if (nSpectra > 0 && !ReadElements(block.gets(), isCurrent, matrix)) return false;
     for (int k = 1; k <= nLambdas; ++k)
         if (!ReadAmplitudes(block.gets(), k, matrix)) return false;
-    return true;
+    return ktCheckAllRead(block, kSignature.type);
 }
 
 /// A command that must get as many arguments as the operation has parameters.

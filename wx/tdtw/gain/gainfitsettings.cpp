@@ -4,6 +4,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 #include "wx/tdtw/gain/binaryitems.h"
 
@@ -89,6 +90,7 @@ bool TdtwGainFitSettings::ReadTB(TextBlock& block, ktNameSpace* scope) {
     if (!block.CheckStartRead(kSignature)) return false;
     if (!ForAllLines([&](const auto& line) { return line.Read(block, *this, scope); }))
         return ktRefuseLine("Invalid %s parameter in line\n: %s\n", kSignature.type, block.getLastLine());
+    if (!ktCheckAllRead(block, kSignature.type)) return false;
     block.EndRead();
     return ValidateAsRead();
 }

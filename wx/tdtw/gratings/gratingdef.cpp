@@ -8,6 +8,7 @@
 #include "common/files/blocklines.h"
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(GratingDef, KTObject)
@@ -143,7 +144,8 @@ bool GratingDef::ReadLines(TextBlock& block) {
     const bool hasShape = type == kTrapezoid  ? kCorners.Read(block, *this)
                           : type == kUserFile ? !block.EOB() && kFile.Read(block, *this)
                                               : true;
-    return hasShape || ktRefuseLine("Invalid %s parameters in line:\n   %s", getClassName(), block.getLastLine());
+    return hasShape ? ktCheckAllRead(block, kSignature.type)
+                    : ktRefuseLine("Invalid %s parameters in line:\n   %s", getClassName(), block.getLastLine());
 }
 
 void GratingDef::LoadUserFileOrWarn() {

@@ -2,6 +2,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/commands/valuelimits.h"
+#include "common/records/blocktypes.h"
 #include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "wx/tdtw/models/modelblocks.h"
@@ -96,7 +97,7 @@ bool CouplingParms::ReadTB(TextBlock& block, ktNameSpace* newNameSpace) {
     if (!block.CheckStartRead(kSignature, false)) return false;
     const ktOlderRecord age(!block.IsVersion(kSignature));
     nameSpace = newNameSpace;
-    return ReadLines(block) || RefuseShortBlock(block);
+    return ReadLines(block) ? ktCheckAllRead(block, kSignature.type) : RefuseShortBlock(block);
 }
 
 bool CouplingParms::ReadLines(TextBlock& block) {

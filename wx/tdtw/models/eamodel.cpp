@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "common/records/blocktypes.h"
 #include "wx/tdtw/materials/mater.h"
 #include "wx/tdtw/models/modelblocks.h"
 
@@ -40,8 +41,9 @@ bool EAModelA::EqualsTo(const KTObject& other) const {
 bool EAModelA::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
     SetDefaults();
-    return std::ranges::all_of(kFunctions, [&](auto each) { return ReadModelBlock(block, this->*each); }) ||
-           RefuseModelBlock(kBlockType);
+    const bool read = std::ranges::all_of(kFunctions, [&](auto each) { return ReadModelBlock(block, this->*each); }) &&
+                      ktCheckAllRead(block, kBlockType);
+    return read || RefuseModelBlock(kBlockType);
 }
 
 bool EAModelA::WriteTB(TextBlock& block) const {

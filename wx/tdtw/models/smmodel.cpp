@@ -4,6 +4,7 @@
 #include <array>
 #include <functional>
 
+#include "common/records/blocktypes.h"
 #include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
@@ -131,7 +132,8 @@ bool SMFuncData::ReadTB(TextBlock& block) {
     block.StartRead(kTableSignature, false);
     int type = 0, numLambda = 0, numBias = 0;
     SMFuncData read = *this;
-    if (error || !ReadCounts(block, type, numLambda, numBias) || !ReadGrid(block, numLambda, numBias, read))
+    if (error || !ReadCounts(block, type, numLambda, numBias) || !ReadGrid(block, numLambda, numBias, read) ||
+        !ktCheckAllRead(block, kTableSignature.type))
         return false;
     read.SetSignalType(type);
     read.Prepare();
@@ -173,7 +175,7 @@ bool SMModelA::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kModelSignature)) return false;
     const bool read = kPhotoCurrent.Read(block, *this) &&
                       std::ranges::all_of(kTables, [&](auto each) { return ReadModelBlock(block, this->*each); }) &&
-                      ReadModelBlock(block, escapeRateFn);
+                      ReadModelBlock(block, escapeRateFn) && ktCheckAllRead(block, kBlockType);
     return read || RefuseModelBlock(kBlockType);
 }
 

@@ -2,6 +2,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "common/records/recordline.h"
 
 KT_IMPLEMENT_CLASS(ThermModelA, KTObject)
@@ -33,8 +34,10 @@ bool ThermModelA::EqualsTo(const KTObject& other) const {
 
 bool ThermModelA::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
-    return kValues.Read(block, *this) ||
-           ktRefuseLine("Invalid thermal model parameters: %s\nRequired format: Rtherm Ctherm\n", block.getLastLine());
+    if (!kValues.Read(block, *this))
+        return ktRefuseLine("Invalid thermal model parameters: %s\nRequired format: Rtherm Ctherm\n",
+                            block.getLastLine());
+    return ktCheckAllRead(block, kSignature.type);
 }
 
 bool ThermModelA::WriteTB(TextBlock& block) const {

@@ -4,6 +4,7 @@
 
 #include "common/files/textblock.h"
 #include "common/numbers/constants.h"
+#include "common/records/blocktypes.h"
 #include "ktnr/special/widemath.h"
 #include "wx/tdtw/signals/detuning.h"
 #include "wx/tdtw/signals/signalelements.h"
@@ -77,7 +78,8 @@ void OptoSignal::Write(TextBlock& block) const {
 bool OptoSignal::Read(TextBlock& block) {
     block.StartRead(kBlock);
     if (!block.IsType(kBlock) || !block.IsVersion(kBlock)) return false;
-    if (!ReadNested(block, powerSignal, kPowerSource) || !ReadNested(block, lambdaSignal, kWavelengthSource))
+    if (!ReadNested(block, powerSignal, kPowerSource) || !ReadNested(block, lambdaSignal, kWavelengthSource) ||
+        !ktCheckAllRead(block, kBlock.type))
         return false;
     block.EndRead();
     return true;

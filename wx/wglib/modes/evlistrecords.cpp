@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/files/replacefile.h"
+#include "common/records/blocktypes.h"
 #include "common/text/taketext.h"
 #include "wx/wglib/engines/wgengineregistry.h"
 #include "wx/wglib/guides/staterecord.h"
@@ -99,6 +100,7 @@ bool wgEVlistParms::ReadTB(ktNameSpace* ns, TextBlock& source) {
     const KTString solverLine = wgRecord::NextOwnLine(source);
     if (!TakeSolverLine(solverLine, source.VersionAtLeast(1, 1), ns, svp, solverName))
         SyntaxErr("parse error in line\n   %s\n", solverLine.Chars());
+    ktCheckAllRead(source, kOptionsSignature.type);
     source.EndRead();
 
     // A blank, as earlier versions could save it, sets no bound and no curvature.

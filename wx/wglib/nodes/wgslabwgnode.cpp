@@ -51,7 +51,7 @@ bool wgSlabWGNode::ReadTB(TextBlock& block) {
         });
     }
     TextBlock slabBlock;
-    if (!slabBlock.LoadBlock(block) || !slab_->ReadTB(slabBlock) || faults.SeesAny()) return false;
+    if (!wgRecord::NextBlock(block, slabBlock) || !slab_->ReadTB(slabBlock) || faults.SeesAny()) return false;
     if (temperature) slab_->temp = *temperature;
     CreateChildNodes(block);
     return true;

@@ -108,6 +108,7 @@ bool RixProfile::ReadTB(TextBlock& block) {
         wgRecord::ReadLineWith(block, [&](KTString& line) { return TakeRow(read, j, line); });
         if (isMissing) break;
     }
+    wgRecord::SkipBlocks(block);
     block.EndRead();
     *this = read;
     return !error;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/objects/ktclassinfo.h"
 #include "common/records/recordline.h"
@@ -38,14 +39,29 @@ constexpr const char* kTypes[] = {
 
 }  // namespace
 
-bool ktCheckBlockType(const TextBlock& block, const char* readerName) {
+bool ktCheckIsKnown(const TextBlock& block, const char* readerName) {
     const bool isKnown =
         std::ranges::any_of(kTypes, [&](const char* type) { return block.IsType(type); }) || FindClass(block.getType());
     return isKnown || ktRefuseLine("Unknown block in %s: %s", readerName, block.getHeader());
+}
+
+bool ktCheckBlockType(const TextBlock& block, const char* readerName) {
+    if (!ktCheckIsKnown(block, readerName)) return false;
+    if (!ktOlderRecord::IsBeingRead())
+        SyntaxErr("This block does not belong in %s, and will not be saved: %s", readerName, block.getHeader());
+    return true;
 }
 
 bool ktCheckStrayLine(const TextBlock& block, const char* readerName) {
     const std::string_view line = Trimmed(block.getLastLine());
     return line.empty() || line.starts_with("//") ||
            ktRefuseLine("Unexpected line in %s:\n   %s\n", readerName, KTString(line).Chars());
+}
+
+bool ktCheckAllRead(const TextBlock& block, const char* readerName) {
+    while (!block.EOB() && !ktOlderRecord::IsBeingRead()) {
+        block.gets();
+        if (!ktCheckStrayLine(block, readerName)) return false;
+    }
+    return true;
 }

@@ -2,9 +2,14 @@
 
 class TextBlock;
 
-/// For readers that pass over blocks which do not belong where they stand. A type that no record has is a damaged name,
-/// and what stands in the block would be lost: that is reported with SyntaxErr, and gives false.
+/// A type that no record has is a damaged name: it is reported with SyntaxErr, and gives false.
+bool ktCheckIsKnown(const TextBlock& block, const char* readerName);
+/// The same for readers that pass over blocks which do not belong where they stand. What is in those goes with the next
+/// saving, and that is reported too.
 bool ktCheckBlockType(const TextBlock& block, const char* readerName);
-/// The same for the line that `block` has last read, where only blocks are expected. Blank lines and comments may stand
+/// Refuses the line that `block` has last read, where only blocks are expected. Blank lines and comments may stand
 /// anywhere.
 bool ktCheckStrayLine(const TextBlock& block, const char* readerName);
+/// For a reader that has come to the end of its record: refuses the first line that is left over, as when one before it
+/// was doubled. An older record may have lines that nobody reads any more.
+bool ktCheckAllRead(const TextBlock& block, const char* readerName);

@@ -6,6 +6,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/records/blocktypes.h"
 #include "common/text/numbertext.h"
 #include "ktnr/functions/numberrow.h"
 #include "ktnr/functions/rangeslack.h"
@@ -142,7 +143,7 @@ double PolyFunction2D::Value(double x1, double x2) const {
 }
 
 bool PolyFunction2D::ReadTB(TextBlock& block) {
-    const bool complete = ReadTable(block, nullptr);
+    const bool complete = ReadTable(block, nullptr) && ktCheckAllRead(block, "polynomial");
     block.EndRead();
     if (complete) Prepare();
     return complete;

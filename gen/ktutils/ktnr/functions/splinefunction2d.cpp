@@ -5,6 +5,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
+#include "common/records/blocktypes.h"
 #include "ktnr/functions/function2d.h"
 #include "ktnr/functions/ktspline.h"
 #include "ktnr/functions/splinemath.h"
@@ -133,7 +134,8 @@ double CSplineFunction2D::LinearValue(double x1, double x2) const {
 }
 
 bool CSplineFunction2D::ReadTB(TextBlock& block) {
-    const bool complete = ReadTable(block, &type) && ReadRow(block, x1Grid) && ReadRow(block, x2Grid);
+    const bool complete =
+        ReadTable(block, &type) && ReadRow(block, x1Grid) && ReadRow(block, x2Grid) && ktCheckAllRead(block, "spline");
     block.EndRead();
     if (!complete) return false;
     autoGrid1 = autoGrid2 = false;

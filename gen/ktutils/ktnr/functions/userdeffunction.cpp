@@ -9,6 +9,7 @@
 #include "common/files/ktfiles.h"
 #include "common/files/textblock.h"
 #include "common/numbers/ktnumeric.h"
+#include "common/records/blocktypes.h"
 #include "common/records/plainvalues.h"
 #include "common/text/numbertext.h"
 #include "common/text/taketext.h"
@@ -249,6 +250,7 @@ bool UserDefFunction::ReadTB(TextBlock& block) {
         wlprintf("UserDefFunc: missing coefficients\n");
         return false;
     }
+    if (!ktCheckAllRead(block, kSignature.type)) return false;
     block.EndRead();
     Prepare();
     return true;
