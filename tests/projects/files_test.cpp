@@ -282,6 +282,17 @@ TEST_F(Opening, SaysWhyAFileIsRefused) {
     EXPECT_THAT(TakeError(), HasSubstr("missing.prj"));
 }
 
+TEST_F(Opening, NamesMayBeWordsOfTheFormat) {
+    for (const std::string name : {"ktApplicationInfo", "begin", "end", "design(1.0)", "ktDamagedText"}) {
+        Add("", "design", name.c_str());
+        Add(("/" + name).c_str(), "part", name.c_str());
+        Do("app.subnodes[1].savetofile(" + folder.File("p.prj") + "); app.closeall()");
+        ASSERT_TRUE(manager.ProjectOpen(folder.File("p.prj"))) << name;
+        EXPECT_EQ(Outline(manager), name + "(" + name + ")");
+        manager.ProjectCloseAll();
+    }
+}
+
 TEST_F(Opening, AFileBelongsToOneProject) {
     ASSERT_TRUE(Open(DesignBlock("")));
     const std::string file = folder.File("p.prj");

@@ -111,6 +111,17 @@ TEST_F(Variables, BadLinesAreReportedAndTheOthersRead) {
                                HasSubstr("Invalid variable name 2x"), HasSubstr("Duplicate variable name a")));
 }
 
+TEST_F(Variables, KeepTheTextOfEachLineThatDefinesNone) {
+    const std::string lines[] = {"a = 1 + 2\n", "w 0.75\n", "2w = 3\n", "a = 5\n", "= 7\n", "b =\n"};
+    for (const std::string& damaged : lines) {
+        const std::string text = DesignBlock(VariablesBlock("v", "a = 4\nb = a\n" + damaged));
+        Reopen(text);
+        TakeError();
+        EXPECT_EQ(Listing("P/v"), "a=4;b=a;");
+        EXPECT_EQ(Saved(), text);
+    }
+}
+
 TEST_F(Variables, ArePreloadedFromBehindUnknownBlocksAndFromNestedNodes) {
     TextBlock block;
     block.LoadBlock(

@@ -182,12 +182,13 @@ TEST_F(SectionGuides, AnOldRecordFindsItsSlabNodes) {
     Do("p.addsubnode(slabwgNode,Core); Ref& core = p.findnode(Core); core.insertlayer(1)");
     Do("p.addsubnode(rwguideNode,Old); Ref& old = p.findnode(Old)");
     auto& node = At<RWGuideNode>("old");
-    ASSERT_TRUE(
-        ReadRecord(node, "begin <rwg_wguide(1.0)> \"Old\"\nmaterials.mat 40\n2 0.5 Core\n1 0 Gone\n// end\nend\n"))
+    ASSERT_TRUE(ReadRecord(node,
+                           "begin <rwg_wguide(1.0)> \"Old\"\nmaterials.mat 40\n2 0.5 Core\n1 0 Gone\n// end\n"
+                           "begin <notesTB(1.0)> \"N\"\n>as grown\nend\nend\n"))
         << TakeError() << lines.warnings;
     node.Prepare();
     EXPECT_EQ(node.GetGuide()->slices[1].slab->layers.size(), 1);
-    EXPECT_THAT(Saved(), testing::AllOf(HasSubstr("\"../Core\""), HasSubstr("\"Gone\"")));
+    EXPECT_THAT(Saved(), testing::AllOf(HasSubstr("\"../Core\""), HasSubstr("\"Gone\""), HasSubstr(">as grown")));
 }
 
 TEST_F(SectionGuides, ASiliconWireHasItsGroupIndicesOnACoarseGridToo) {

@@ -11,8 +11,7 @@ bool ktNotesNode::ReadTB(TextBlock& block) {
 
 bool ktNotesNode::WriteTB(TextBlock& block) {
     StartWriting(block, tbSig);
-    FinishWriting(block);
-    return true;
+    return FinishWriting(block);
 }
 
 void ktNotesNode::OnPublish() {

@@ -98,8 +98,7 @@ bool ktScriptNode::WriteTB(TextBlock& block) {
     StartWriting(block, tbSig);
     block.Append(ktFormat("%d //script language\n", language_));
     for (const KTString& parameter : parameters_) block.Append(ParameterLine(parameter));
-    FinishWriting(block);
-    return true;
+    return FinishWriting(block);
 }
 
 /// An assigned language or parameter is a change of the project like any other.

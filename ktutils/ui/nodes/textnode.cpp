@@ -2,6 +2,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
+#include "common/text/ascii.h"
 
 namespace {
 
@@ -49,10 +50,15 @@ bool ktTextNode::StartReading(TextBlock& block, const TBlockSig& sig) {
 }
 
 void ktTextNode::FinishReading(TextBlock& block) {
+    ClearNodes();
     text_ = "";
     while (!block.EOB()) {
-        const std::string_view line = block.NextLine();
-        if (const std::size_t mark = line.find(kLineMark); mark != line.npos) text_ += line.substr(mark + 1);
+        if (KeepBlockAmongLines(block)) continue;
+        const std::string_view line = WithoutLeadingSpace(block.NextLine());
+        if (line.starts_with(kLineMark))
+            text_ += line.substr(1);
+        else
+            KeepUnreadLine(line);
     }
     block.EndRead();
 }
@@ -63,8 +69,10 @@ void ktTextNode::StartWriting(TextBlock& block, const TBlockSig& sig) const {
     block.StartWrite(sig, getName());
 }
 
-void ktTextNode::FinishWriting(TextBlock& block) const {
+bool ktTextNode::FinishWriting(TextBlock& block) {
     const FBuff lines = InLines(text_);
     for (std::string_view line; !(line = lines.NextLine()).empty();) block.Append(KTString(kLineMark) + line);
+    const bool written = WriteChildNodes(block);
     block.EndWrite();
+    return written;
 }

@@ -33,8 +33,8 @@ protected:
     /// Reads the rest of the body as the text.
     void FinishReading(TextBlock& block);
     void StartWriting(TextBlock& block, const TBlockSig& sig) const;
-    /// Writes the text and the end line.
-    void FinishWriting(TextBlock& block) const;
+    /// Writes the text and the end line. False, with the reason in `error`, when it fails.
+    bool FinishWriting(TextBlock& block);
 
 private:
     KTString text_ = "";

@@ -116,7 +116,8 @@ bool GotoProject(const FBuff& file) {
     for (unsigned start; (start = file.getPosn()) < file.getLen();) {
         const std::string_view line = Trimmed(file.NextLine());
         const int step = ktNestingStep(line);
-        const bool namesInfo = line.find(ktProject::msAppInfoSig.type) != line.npos;
+        // A project may have that name, which stands in quotes.
+        const bool namesInfo = line.substr(0, line.find('"')).find(ktProject::msAppInfoSig.type) != line.npos;
         if (step > 0 && !namesInfo) {
             file.setPosn(start);
             return true;

@@ -212,6 +212,13 @@ protected:
     /// One step of CreateChildNodes. False, with the reason in the warnings window, when the block gives no child.
     virtual bool ReadChild(TextBlock& block);
 
+    // For nodes whose body is lines and no blocks. What they have no use for must go back into the file.
+
+    /// Keeps a line as KeepUnreadBlock keeps a block. A blank one is dropped.
+    void KeepUnreadLine(std::string_view line);
+    /// When a block comes next, as when the node's own "end" stands too late: reports, keeps and passes it.
+    bool KeepBlockAmongLines(TextBlock& body);
+
     /// Raises KTEVT_NODE_MODIFIED.
     void RaiseModified();
     /// Raises the event for this node on the project manager's source, if there is a manager.
@@ -230,6 +237,7 @@ private:
     };
 
     void PrepareAndMark();
+    void KeepText(const KTString& what, const KTString& name, std::string text);
     void ExtractSFilesOfUnreadBlocks(FILE* sideFile);
     bool IsFreeChildName(const KTString& name) const;
     bool ReadPasted(TextBlock& block);

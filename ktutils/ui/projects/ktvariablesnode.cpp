@@ -7,6 +7,7 @@
 
 #include "common/commands/callchecks.h"
 #include "common/commands/ktcommand.h"
+#include "common/files/blocklines.h"
 #include "common/numbers/ktnumeric.h"
 #include "common/parameters/expressionfault.h"
 #include "common/parameters/ktnamespace.h"
@@ -51,13 +52,10 @@ struct Definition {
 };
 
 KTString DefinitionLine(const ktNamedVariable& variable) {
-    const KTString& name = variable.GetName();
-    // With a blank behind them these two names would open or close a block.
-    const bool isBlockWord = EqualsIgnoringCase(name, "begin") || EqualsIgnoringCase(name, "end");
     std::string expression = variable.GetExpression().Str();
     std::ranges::replace_if(
         expression, [](char c) { return c == '\n' || c == '\r'; }, ' ');
-    return name + (isBlockWord ? "= " : " = ") + expression + '\n';
+    return ktDefinitionText(variable.GetName(), expression) + '\n';
 }
 
 /// Checks the header and goes to the first line of the body.
@@ -71,8 +69,12 @@ bool StartReading(TextBlock& block) {
     return true;
 }
 
+bool IsBlankOrComment(std::string_view line) {
+    return Trimmed(line).empty() || Trimmed(line).starts_with("//");
+}
+
 void PreloadLine(ktNameSpace& scope, std::string_view line) {
-    if (Trimmed(line).starts_with("//")) return;
+    if (IsBlankOrComment(line)) return;
     const std::optional<Definition> definition = Definition::Parse(line);
     if (!definition) {
         SyntaxErr("Missing equals in variable definition: %s   required format: name = expression\n",
@@ -238,7 +240,8 @@ bool ktVariablesNode::PreloadVariables(TextBlock& block) {
     const BusyCursor busy;
     ktNameSpace* scope = Scope();
     if (!scope || !StartReading(block)) return false;
-    while (!block.EOB()) PreloadLine(*scope, block.NextLine());
+    while (!block.EOB())
+        if (!ktTakeBlock(block)) PreloadLine(*scope, block.NextLine());  // ReadTB reports it
     block.EndRead();
     return true;
 }
@@ -248,8 +251,15 @@ bool ktVariablesNode::ReadTB(TextBlock& block) {
     ktNameSpace* scope = Scope();
     if (!scope || !StartReading(block)) return false;
     DeleteVariables();
-    while (!block.EOB())
-        if (const ktNamedVariable* variable = ClaimLine(*scope, block.NextLine())) Take(*variable);
+    ClearNodes();
+    while (!block.EOB()) {
+        if (KeepBlockAmongLines(block)) continue;
+        const std::string_view line = block.NextLine();
+        if (const ktNamedVariable* variable = ClaimLine(*scope, line))
+            Take(*variable);
+        else if (!IsBlankOrComment(line))
+            KeepUnreadLine(line);
+    }
     block.EndRead();
     return true;
 }
@@ -259,8 +269,9 @@ bool ktVariablesNode::WriteTB(TextBlock& block) {
     block.StartWrite(getTextBlockSignature(), getName());
     for (int position = 0; position < GetNumVariables(); ++position)
         if (const ktNamedVariable* variable = GetVariable(position)) block.Append(DefinitionLine(*variable));
+    const bool written = WriteChildNodes(block);
     block.EndWrite();
-    return true;
+    return written;
 }
 
 // Commands

@@ -40,17 +40,21 @@ void GratingDefNode::OnAncestryChanged() {
 
 bool GratingDefNode::ReadTB(TextBlock& block) {
     if (!block.CheckStartRead(kSignature)) return false;
+    ClearNodes();
     if (!ktReadQuotedLine(block, rwgName, getClassName(), kRwgName.Comment()) ||
         !ktReadQuotedLine(block, swgName, getClassName(), kSwgName.Comment()))
         return false;
     TextBlock setBlock;
-    return setBlock.LoadBlock(block) ? gratingSet.ReadTB(setBlock) : RefuseShortBlock(block);
+    if (!setBlock.LoadBlock(block)) return RefuseShortBlock(block);
+    if (!gratingSet.ReadTB(setBlock)) return false;
+    CreateChildNodes(block);
+    return true;
 }
 
 bool GratingDefNode::WriteTB(TextBlock& block) {
     block.StartWrite(kSignature, getName());
-    const bool written =
-        WriteLines(block, *this, kRwgName, kSwgName) && AppendModelBlock(block, gratingSet, getName().Chars());
+    const bool written = WriteLines(block, *this, kRwgName, kSwgName) &&
+                         AppendModelBlock(block, gratingSet, getName().Chars()) && WriteChildNodes(block);
     block.EndWrite();
     return written;
 }

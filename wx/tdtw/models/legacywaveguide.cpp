@@ -166,9 +166,18 @@ bool ReadLegacyRWGuideBlock(RWGuide& guide, TextBlock& block, KTString& matFile)
     return !error;
 }
 
+/// A waveguide could hold notes, which it no longer can.
+void KeepNotes(WGuideNode& node, TextBlock& block) {
+    block.GotoBody();
+    while (!block.EOB())
+        if (TextBlock inner; inner.LoadBlock(block) && inner.IsType("notesTB")) node.KeepUnreadBlock(inner);
+}
+
 }  // namespace
 
 bool ReadLegacyRWGuide(WGuideNode& node, TextBlock& block) {
     auto* guide = dynamic_cast<RWGuide*>(node.GetGuide());
-    return guide && block.IsType(kSignature) && ReadLegacyRWGuideBlock(*guide, block, node.matFile);
+    if (!guide || !block.IsType(kSignature) || !ReadLegacyRWGuideBlock(*guide, block, node.matFile)) return false;
+    KeepNotes(node, block);
+    return true;
 }
