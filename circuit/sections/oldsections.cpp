@@ -66,6 +66,7 @@ bool OldVqWGSection::ReadElectrodesAndKind(TextBlock& in, SectionKind lastKind) 
 
 bool OldVqWGSection::ReadModels(TextBlock& in) {
     const bool hasDispersion = in.VersionAtLeast(1, 5);
+    const ktOlderRecord old(true);  // each reader passes over the blocks of the others
     for (TextBlock block; !in.EOB() && !error;) {
         if (!block.LoadBlock(in)) continue;  // so old a record may have lines that nobody reads any more
         if (!ReadCoupling(block) || !ReadIfOfType(block, csmodel, "CurrentFlowModel") ||

@@ -50,14 +50,19 @@ protected:
         for (const std::string& line : gone) lost += line + "\n";
         return lost;
     }
+
+    /// The file's text behind the block that has the time of saving.
+    std::string ProjectIn(const std::string& file) {
+        const std::string text = folder.Read(file);
+        return text.substr(text.find("\nend\n") + 5);
+    }
 };
 
 TEST_F(MisplacedEnds, LoseNoLine) {
     for (const std::string& name : std::vector(Files())) {
         // A shape is written in other words the first time.
         Lost("sound" + name, folder.Read(name));
-        const std::string text = folder.Read("sound" + name);
-        const Lines sound = LinesOf(text.substr(text.find("\nend\n") + 5));
+        const Lines sound = LinesOf(ProjectIn("sound" + name));
         ASSERT_EQ(Lost("damaged" + name, Joined(sound)), "");
 
         std::set<std::string> tried;  // of the blocks inside nodes, one of each type
@@ -95,7 +100,7 @@ TEST_F(MisplacedEnds, KeepNotesBehindEachKindOfNode) {
                                    "mwguideNode", "clgratingnode", "VqDevice", "FsDevice"}) {
         Do("app.closeall(); app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[1]; q.addsubnode(" + type + ",A)");
         Do("q.addsubnode(notesTB,N); q.subnodes[2].appendtext(\"as grown\"); q.savetofile(q.prj)");
-        std::string text = folder.Read("q.prj");
+        std::string text = ProjectIn("q.prj");
         const std::string end = "  end\n", notes = "  begin <notesTB(1.0)> \"N\"\n    >as grown\n" + end;
         const std::size_t at = text.find(end + notes);
         ASSERT_NE(at, text.npos);
