@@ -593,6 +593,41 @@ TEST_F(Amplifier, ALaserHasTheSameThresholdAndPowerAtEveryTimeStep) {
     }
 }
 
+TEST_F(Amplifier, ADfbLaserBehindAMirrorHasItsPowerAtEveryCentreWavelengthInOnePieceOrInThree) {
+    AddBuriedGuide();
+    const double period = kLambda / (2 * Number("v.list[1].neff()"));
+    Do("t.carrieraccelfactor=4; t.nxtransparency=1.3");
+    const auto lastObject = [&] { return At<VqDevice>("d").GetNumObjects(); };
+    for (const int pieces : {1, 3}) {
+        Do("Ref& f = d.addfacet(1,2,0); f.reflcoeffte=0.3");
+        int previous = lastObject();
+        for (int piece = 0; piece < pieces; ++piece) {
+            AddGainSection(300.0 / pieces, 4);
+            const int section = lastObject();
+            Set(
+                ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.004,0);"
+                         "d.addlink(1,%d,2,%d,1)",
+                         period, previous, section));
+            if (piece == 0)  // wired together, the contacts share the current as a single one does
+                AddDrive("curr", section, 40);
+            else
+                Set(ktFormat("Ref& r = d.addwire(1,%d,1,%d,1); r.wireR=1e-3", previous, section));
+            previous = section;
+        }
+        Set(
+            ktFormat("Ref& m = d.addmonitor(1,%d,2); Ref& w%d = m.instrumentlist.insert(facetP,1);"
+                     "w%d.responsetime=0.02",
+                     previous, pieces, pieces));
+    }
+    std::vector<double> powers;
+    for (const double centre : {1.55, 1.545, 1.555}) {
+        Set(ktFormat("t.lambdacentre=%g", centre));
+        RunFor(1);
+        powers.insert(powers.end(), {MeanReading("w1", 0.5), MeanReading("w3", 0.5)});
+    }
+    for (const double power : powers) EXPECT_NEAR(power / powers.front(), 1, 0.01) << testing::PrintToString(powers);
+}
+
 TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {
     folder.Write("materials.mat",
                  *ReadTextFile("materials.mat") +
