@@ -349,6 +349,35 @@ TEST_F(Amplifier, ItWarmsByThePowerThatItKeeps) {
     EXPECT_NEAR(rise, kept * 20000 / 100, 1e-3);
 }
 
+TEST_F(Amplifier, ItsOwnHeatTurnsLightAsTheTemperatureOfItsGuideDoes) {
+    // All layers alike, so that the mode keeps its shape and its gain.
+    std::string materials = *ReadTextFile("materials.mat");
+    for (const auto& [name, index] : {std::pair("nInP", "3.17"), {"Guide", "3.36"}, {"Well", "3.55"}})
+        materials +=
+            std::string("BEGIN Warm") + name + " << " + name + "\nRIX_EXPRESSION \"" + index + "+2e-4*(T-25)\"\nEND\n";
+    folder.Write("materials.mat", materials);
+    AddAmplifier(200, 10);
+    for (int layer = 1; const char* material : {"nInP", "Guide", "Well", "Guide", "nInP"})
+        Set(ktFormat("l.layers[%d].material=Warm%s", layer++, material));
+    Do("s.tsub=25; s.thermmodel.ctherm=1e-6");
+    // At the edge of its stop band, which heat shifts.
+    Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.008,0)", kLambda / 6.46));
+    AddSteadySource(1, 1, 1e-9);
+    const auto lightAt = [&](double resistance, double temperature) {
+        Set(ktFormat("s.thermmodel.rtherm=%.17g; g.temp=%.17g", resistance, temperature));
+        RunFor(0.5);
+        return std::array{Leaving(1, 1), Leaving(1, 2)};
+    };
+    const auto cold = lightAt(0, 25), heated = lightAt(1e5, 25);
+    double rise = 0;
+    for (int z = 1; z <= 20; ++z) rise += (Cell(z).temperature - 25) / 20;
+    const auto warm = lightAt(0, 25 + rise);
+    for (const int side : {0, 1}) {
+        EXPECT_GT(std::abs(cold[side] / warm[side] - 1.0), 0.3) << rise;
+        EXPECT_LT(std::abs(heated[side] / warm[side] - 1.0), 5e-3) << rise;
+    }
+}
+
 TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverTheCells) {
     AddRidgeGuide();
     AddGainSection(10);
