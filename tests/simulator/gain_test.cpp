@@ -261,6 +261,38 @@ TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentTh
     EXPECT_NEAR(added + SpentCurrent(), 10e-3, 2e-5);
 }
 
+TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGainLine) {
+    const std::string plain =
+        "MATLOSS_POLYX 1 0\nGAINL_POLYN 1.5e18 1.2e-15 1\nGAIN_EPS 0\nRADRECOMB 1e9 0 0\nNRADRECOMB 1e9 0 0\n";
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Flat << Well\n" + plain +
+                                      "GAIN_LAMFUNC 0 1.55 0 0 0 0\nEND\nBEGIN Wide << Well\n" + plain +
+                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\n");
+    AddAmplifier(200, 0);
+    for (int layer = 1; const char* lossless : {"InP", "InGaAsP", "Flat", "InGaAsP", "InP"})
+        Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
+    // A triangle of 3 ps in all.
+    Do("t.carrieraccelfactor=0; t.nxtransparency=2.5; Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=0.0015; e.usef1=1; e.f1=0; e.f2=500;"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,2); e.tw=0.0015; e.f2=0;"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,3); e.tw=1000; e.f2=0;"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    for (const auto& [material, cellLength] : {std::pair("Flat", 20), {"Flat", 5}, {"Wide", 20}, {"Wide", 5}}) {
+        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d", material, cellLength));
+        RunFor(0.02);
+        const auto photons = [&](int monitor) {
+            double energy = 0;
+            for (const auto& field : Record().monitors[monitor].fields[0]) energy += std::norm(field) * Record().dt;
+            return energy * 1e-9 / (kElementaryCharge * kPhotonVolts);
+        };
+        // Frantz and Nodvik, J. Appl. Phys. 34, 2346 (1963)
+        const ZEltDscr& dscr = Cell().dscr;
+        const double crossSection = dscr.confinement[0] * 1.2e-7, toSaturate = dscr.cells[0].area / crossSection;
+        const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
+        const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
+        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength;
+    }
+}
+
 TEST_F(Amplifier, IdenticalLayersGiveTheSameGainMergedAsApart) {
     AddAmplifier(100, 6);
     Do("l.insertlayer(4); Ref& y = l.layers[4]; y.material=Well; y.size=0.042; y.cfseg=1;"
