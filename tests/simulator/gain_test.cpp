@@ -40,6 +40,24 @@ protected:
     double ModalGain() { return Cell().dscr.confinement[0] * kGainScale * std::log(Cell().density[0] / kTransparency); }
     double Loss() { return Cell().dscr.crossSection->modes[0].alpha; }
 
+    /// In A, for each core cell: what it gets less what recombines by itself and what pays for the light of its gain.
+    std::vector<double> ExcessCurrents() {
+        std::vector<double> currents;
+        const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
+        const auto power = [&](int z) { return std::norm(waves.forward[z][0]) + std::norm(waves.backward[z][0]); };
+        for (int z = 1; z <= waves.numSteps; ++z) {
+            const ZElt cell = Cell(z);
+            for (std::size_t c = 0; c < cell.density.size(); ++c) {
+                const CoreCellDscr& core = cell.dscr.cells[c];
+                const double N = cell.density[c], gain = core.overlap[0] * cell.gain[c] * cell.dscr.dz;
+                currents.push_back(cell.current[c] -
+                                   kElementaryCharge * core.volume * N * core.material->Rts(N) * 1e12 -
+                                   gain * (power(z - 1) + power(z)) / 2 / kPhotonVolts);
+            }
+        }
+        return currents;
+    }
+
     /// In A: the carriers that recombine by themselves, and those that replace light lost in the waveguide.
     double SpentCurrent() {
         const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
@@ -259,6 +277,34 @@ TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentTh
     const double added = (Power(1, 2) - 10) * 1e-3 / kPhotonVolts;
     ASSERT_GT(added, 3e-3);
     EXPECT_NEAR(added + SpentCurrent(), 10e-3, 2e-5);
+}
+
+TEST_F(Amplifier, EachCoreCellPaysForTheLightThatItsOwnGainAdds) {
+    // Without diffusion the cells under the contact amplify, and those beside it absorb.
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Still << Well\nDIFFUSION 0 0\nGAIN_EPS 0\nEND\n"
+                                      "BEGIN Weak << Still\nGAINL_LOGN 1.5e18 0.6e-15\nEND\n");
+    AddAmplifier(100, 20);
+    Do("g.slices[1].etch=2; g.slices[3].etch=2; v.update(); s.ncellw=16; l.layers[3].material=Still;"
+       "l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=50000");
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    for (const auto& [second, zstep] : {std::pair("Still", 10), {"Weak", 10}, {"Weak", 50}}) {
+        Set(ktFormat("y.material=%s; t.zstep=%d", second, zstep));
+        RunFor(0.5);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 5e-7 * zstep) << second << zstep;
+    }
+}
+
+TEST_F(Amplifier, AGratingOfLossTakesNoCarriers) {
+    AddAmplifier(100, 10);
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.losskappa=(5e-4,0)", kLambda / 2 / 3.2324));
+    for (const int phase : {0, 90, 180}) {
+        Set(ktFormat("s.gratphaseshift=%d", phase));
+        RunFor(0.3);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 1e-5) << phase;
+    }
 }
 
 TEST_F(Amplifier, IdenticalLayersGiveTheSameGainMergedAsApart) {
