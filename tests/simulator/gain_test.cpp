@@ -192,10 +192,10 @@ protected:
         folder.Write("materials.mat",
                      *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
     }
-    void Fit() {
+    void Fit(const char* material = "Fitted") {
         TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
         models.autoRun = true;
-        ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+        ASSERT_TRUE(models.NewPendingModel(material, kGainTE));
         models.AcceptPendingModel();
     }
 };
@@ -264,6 +264,29 @@ TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreC
     Do("l.layers[3].material=Fitted");
     Fit();
     for (const int coreCells : {8, 32}) EXPECT_NEAR(threshold(coreCells) / expected, 1, 0.05) << coreCells;
+}
+
+TEST_F(FittedGain, WellsOfOneMaterialUnderTwoNamesGiveAlike) {
+    std::vector<double> densities;
+    for (int n = 1; n <= 10; ++n) densities.push_back(n * 5e5);
+    WriteSpectra(WellGain, 1.5, 1.6, densities);
+    folder.Write("materials.mat", folder.Read("materials.mat") + "BEGIN Twin << Well\nEND\n" +
+                                      "BEGIN FittedTwin << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    AddAmplifier(100, 20);
+    Do("l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1; t.zstep=50;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=3000");
+    AddSteadySource(1, 1, 5);
+    const auto densitiesWith = [&](const char* second) {
+        Set(ktFormat("y.material=%s", second));
+        RunFor(0.3);
+        return std::vector(Cell().density.begin(), Cell().density.end());
+    };
+    for (const auto& [material, twin] : {std::pair("Well", "Twin"), {"Fitted", "FittedTwin"}}) {
+        Set(ktFormat("l.layers[3].material=%s", material));
+        if (material == std::string("Fitted")) Fit(), Fit(twin);
+        const std::vector<double> alike = densitiesWith(material), named = densitiesWith(twin);
+        for (const int well : {0, 1}) EXPECT_NEAR(named[well] / alike[well], 1, 5e-3) << material << well;
+    }
 }
 
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
