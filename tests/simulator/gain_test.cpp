@@ -40,6 +40,24 @@ protected:
     double ModalGain() { return Cell().dscr.confinement[0] * kGainScale * std::log(Cell().density[0] / kTransparency); }
     double Loss() { return Cell().dscr.crossSection->modes[0].alpha; }
 
+    /// In A, for each core cell: what it gets less what recombines by itself and what pays for the light of its gain.
+    std::vector<double> ExcessCurrents() {
+        std::vector<double> currents;
+        const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
+        const auto power = [&](int z) { return std::norm(waves.forward[z][0]) + std::norm(waves.backward[z][0]); };
+        for (int z = 1; z <= waves.numSteps; ++z) {
+            const ZElt cell = Cell(z);
+            for (std::size_t c = 0; c < cell.density.size(); ++c) {
+                const CoreCellDscr& core = cell.dscr.cells[c];
+                const double N = cell.density[c], gain = core.overlap[0] * cell.gain[c] * cell.dscr.dz;
+                currents.push_back(cell.current[c] -
+                                   kElementaryCharge * core.volume * N * core.material->Rts(N) * 1e12 -
+                                   gain * (power(z - 1) + power(z)) / 2 / kPhotonVolts);
+            }
+        }
+        return currents;
+    }
+
     /// In A: the carriers that recombine by themselves, and those that replace light lost in the waveguide.
     double SpentCurrent() {
         const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
@@ -174,10 +192,10 @@ protected:
         folder.Write("materials.mat",
                      *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
     }
-    void Fit() {
+    void Fit(const char* material = "Fitted") {
         TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
         models.autoRun = true;
-        ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+        ASSERT_TRUE(models.NewPendingModel(material, kGainTE));
         models.AcceptPendingModel();
     }
 };
@@ -248,6 +266,29 @@ TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreC
     for (const int coreCells : {8, 32}) EXPECT_NEAR(threshold(coreCells) / expected, 1, 0.05) << coreCells;
 }
 
+TEST_F(FittedGain, WellsOfOneMaterialUnderTwoNamesGiveAlike) {
+    std::vector<double> densities;
+    for (int n = 1; n <= 10; ++n) densities.push_back(n * 5e5);
+    WriteSpectra(WellGain, 1.5, 1.6, densities);
+    folder.Write("materials.mat", folder.Read("materials.mat") + "BEGIN Twin << Well\nEND\n" +
+                                      "BEGIN FittedTwin << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    AddAmplifier(100, 20);
+    Do("l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1; t.zstep=50;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=3000");
+    AddSteadySource(1, 1, 5);
+    const auto densitiesWith = [&](const char* second) {
+        Set(ktFormat("y.material=%s", second));
+        RunFor(0.3);
+        return std::vector(Cell().density.begin(), Cell().density.end());
+    };
+    for (const auto& [material, twin] : {std::pair("Well", "Twin"), {"Fitted", "FittedTwin"}}) {
+        Set(ktFormat("l.layers[3].material=%s", material));
+        if (material == std::string("Fitted")) Fit(), Fit(twin);
+        const std::vector<double> alike = densitiesWith(material), named = densitiesWith(twin);
+        for (const int well : {0, 1}) EXPECT_NEAR(named[well] / alike[well], 1, 5e-3) << material << well;
+    }
+}
+
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
     AddAmplifier(100, 10);
     Do("l.insertlayer(5); Ref& y = l.layers[5]; y.material=Well; y.size=0.02; y.cfseg=1;"
@@ -290,6 +331,34 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
         const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
         EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength;
+    }
+}
+
+TEST_F(Amplifier, EachCoreCellPaysForTheLightThatItsOwnGainAdds) {
+    // Without diffusion the cells under the contact amplify, and those beside it absorb.
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Still << Well\nDIFFUSION 0 0\nGAIN_EPS 0\nEND\n"
+                                      "BEGIN Weak << Still\nGAINL_LOGN 1.5e18 0.6e-15\nEND\n");
+    AddAmplifier(100, 20);
+    Do("g.slices[1].etch=2; g.slices[3].etch=2; v.update(); s.ncellw=16; l.layers[3].material=Still;"
+       "l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=50000");
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    for (const auto& [second, zstep] : {std::pair("Still", 10), {"Weak", 10}, {"Weak", 50}}) {
+        Set(ktFormat("y.material=%s; t.zstep=%d", second, zstep));
+        RunFor(0.5);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 5e-7 * zstep) << second << zstep;
+    }
+}
+
+TEST_F(Amplifier, AGratingOfLossTakesNoCarriers) {
+    AddAmplifier(100, 10);
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.losskappa=(5e-4,0)", kLambda / 2 / 3.2324));
+    for (const int phase : {0, 90, 180}) {
+        Set(ktFormat("s.gratphaseshift=%d", phase));
+        RunFor(0.3);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 1e-5) << phase;
     }
 }
 
