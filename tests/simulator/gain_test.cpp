@@ -351,6 +351,19 @@ TEST_F(Amplifier, EachCoreCellPaysForTheLightThatItsOwnGainAdds) {
     }
 }
 
+TEST_F(Amplifier, ALaserThatIsFedOnOneSideHasToPumpTheOther) {
+    AddFabryPerotLaser(32);
+    Do("g.slices[1].etch=2.5; g.slices[2].width=10; g.slices[3].etch=2.5; v.rvp.nx=320; v.update();"
+       "s.numcontacts=2; s.refreshcontacts()");
+    for (const auto& [contact, offset] : {std::pair(1, -2.5), {2, 2.5}})
+        Set(ktFormat("Ref& n = s.contacts[%d]; n.width1=5; n.width2=5; n.offset1=%g; n.offset2=%g", contact, offset,
+                     offset));
+    Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000; e.f2=100; t.zstep=30; t.carrieraccelfactor=4");
+    RunFor(0.5);
+    // By the calculation of examples/laser_theory.py, with the profile of this stripe.
+    EXPECT_NEAR(MeanReading("w", 0.4), 13.6, 0.05 * 13.6);
+}
+
 TEST_F(Amplifier, AGratingOfLossTakesNoCarriers) {
     AddAmplifier(100, 10);
     for (const int port : {1, 2}) AddSteadySource(1, port, 5);
