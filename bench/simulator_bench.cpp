@@ -62,7 +62,7 @@ struct PlainLaser {
     }
 
     void Step() {
-        std::swap(F2, F1), std::swap(F1, F), std::swap(B2, B1), std::swap(B1, B);
+        std::swap(F1, F), std::swap(B1, B);
         double sum = 0;
         for (int z = 0; z < kLaserCells; ++z)
             sum += junction[z] = 0.8 + 0.0257 * (2 * std::log((N[z] + 1) * 7.9e-7) + N[z] * (1.7e-6 - N[z] * 1.1e-13));
@@ -79,11 +79,10 @@ struct PlainLaser {
             const double peak = 0.086 * 0.18 * (n > 1.5e6 ? std::log(n / 1.5e6) : n / 1.5e6 - 1);
             const double gain = peak / (1 + 0.73 * powerIn);
             const double w = std::clamp(std::sqrt(6.2 / std::max(std::abs(gain) + 6e-5, 0.0062)) * 0.021, 0.001, 1e4);
-            const double x = gain * 2.5, scale = 1 / (w + 1 - x), c0 = (w + 1 + x) * scale;
-            const Complex c1 = centre * ((w - 1 - x) * scale), c2 = centre * ((w - 1 + x) * scale);
+            const double x = gain * 2.5, scale = 1 / (w + 1 - x);
             const Complex travel = std::polar(0.9946, 15 * peak);
-            (*F)[z + 1] = Times(travel, c0 * f - Times(c1, (*F2)[z])) + Times(c2, (*F1)[z + 1]);
-            (*B)[z] = Times(travel, c0 * b - Times(c1, (*B2)[z + 1])) + Times(c2, (*B1)[z]);
+            (*F)[z + 1] = Amplify(Times(travel, f), 2 * x * scale, w * scale, forwardMemory[z]);
+            (*B)[z] = Amplify(Times(travel, b), 2 * x * scale, w * scale, backwardMemory[z]);
 
             const double powerOut = std::norm((*F)[z + 1]) + std::norm((*B)[z]);
             const double photons = (powerOut - powerIn + 0.0109 * (powerIn + powerOut) / 2) * (kDt * 1e-12 / 1.28e-19);
@@ -93,6 +92,11 @@ struct PlainLaser {
         B->back() = Times(mirror, F->back());
     }
 
+    Complex Amplify(Complex in, double induced, double kept, Complex& memory) const {
+        const Complex polarisation = induced * in + kept * memory;
+        memory = Times(centre, 2.0 * polarisation - memory);
+        return in + polarisation;
+    }
     /// Without the library's care for infinities.
     static Complex Times(Complex a, Complex b) {
         return {a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real()};
@@ -102,8 +106,9 @@ struct PlainLaser {
     static constexpr double kVolume = 3.36;
     static constexpr double kShunt = 20.0 / 3000;
 
-    std::array<Wave, 6> waves;
-    Wave *F = &waves[0], *F1 = &waves[1], *F2 = &waves[2], *B = &waves[3], *B1 = &waves[4], *B2 = &waves[5];
+    std::array<Wave, 4> waves;
+    Wave *F = &waves[0], *F1 = &waves[1], *B = &waves[2], *B1 = &waves[3];
+    std::array<Complex, kLaserCells> forwardMemory{}, backwardMemory{};
     std::array<double, kLaserCells> N, junction{}, current{};
     Complex centre = 1, mirror{0, 0.548};
 };

@@ -1,8 +1,7 @@
 #!/usr/bin/env python3
 """A ridge Fabry-Perot laser: its mode, its light-current curve, its threshold and its slope."""
-import math
-
-from guides import RIDGE_WIDTH, WELL_THICKNESS, add_gain_section, add_laser_ridge
+from guides import add_gain_section, add_laser_ridge
+from laser_theory import light_current_curve
 from trelion import Trelion, draw, report
 
 LENGTH, REFLECTION = 300, 0.3  # um; of the power, at each facet
@@ -11,10 +10,10 @@ trelion = Trelion()
 trelion.new_project("Laser")
 add_laser_ridge(trelion)
 confinement = trelion.number("m.modedata.gammaE")
-loss = trelion.number("m.modedata.alpha") * 1e4  # 1/cm
+loss = trelion.number("m.modedata.alpha")  # 1/um
 report("effective index", trelion.number("m.neff()"), "3.2324, separate calculation", digits=5)
 report("confinement", confinement, "0.086, separate calculation")
-report("loss (1/cm)", loss, "10.9, separate calculation")
+report("loss (1/cm)", loss * 1e4, "10.9, separate calculation")
 
 # The current rises slowly from 0 to 60 mA, and an instrument behind one facet records the power.
 trelion.new_circuit("Circuit")
@@ -28,16 +27,11 @@ trelion.run(f"""
     t.totaltime=40; t.run()
     Ref& q = t.rundata.lifit; q.currinstidx=1; q.powrinstidx=2; q.runfit()""")
 
-# At threshold the gain of the well, 1800/cm ln(N / 1.5e18), makes up for the losses, and the current for the
-# recombination: under the ridge at least, and at most as far as the carriers diffuse, 0.9 um to each side.
-mirror_loss = math.log(1 / REFLECTION) / (LENGTH * 1e-4)
-density = 1.5e18 * math.exp((loss + mirror_loss) / (confinement * 1800))
-per_width = 1.602e-16 * (1e8 * density + 1e-10 * density**2 + 7e-29 * density**3) * WELL_THICKNESS * LENGTH * 1e-12
-slope = 1.2398 / 1.55 * mirror_loss / (loss + mirror_loss) / 2
-report("threshold (mA)", trelion.number("q.ith"),
-       f"{per_width * RIDGE_WIDTH:.1f} to {per_width * (RIDGE_WIDTH + 1.8):.1f}, rate equations")
-report("slope of one facet (W/A)", trelion.number("q.dqe"), f"{slope:.3f}, rate equations")
-report("power of one facet at 40 mA (mW)", trelion.number("q.fitpower(40); q.fitpowerval"), "9.9, separate calculation")
+threshold, slope, power = light_current_curve(LENGTH, confinement, loss, REFLECTION)
+report("threshold (mA)", trelion.number("q.ith"), f"{threshold:.1f}, separate calculation")
+report("slope of one facet (W/A)", trelion.number("q.dqe"), f"{slope:.3f}, separate calculation")
+report("power of one facet at 40 mA (mW)", trelion.number("q.fitpower(40); q.fitpowerval"),
+       f"{power:.1f}, separate calculation")
 
 current, power = trelion.recording("i.currinst")[1], trelion.recording("w")[1]
 draw("laser.png", "current (mA)", "power of one facet (mW)", {"simulated": (current, power)})

@@ -151,20 +151,20 @@ TEST_P(Examples, PrintWhatTheoryExpectsAndSaveAProjectThatOpens) {
     EXPECT_EQ(Exit(copy), 0);
 }
 
-// The lasers' values come from a separate calculation with the same equations, which is good to 5 %.
+// The lasers' values come from examples/laser_theory.py, which is good to 5 %.
 const Example kExamples[] = {
     {"laser",
      {{"effective index", 3.2324, 2e-4},
       {"confinement", 0.086, 0.001},
       {"loss (1/cm)", 10.9, 0.1},
-      {"threshold (mA)", 8.1, 0.45},  // a ramp reads 0.1 mA more than steady currents do
-      {"power of one facet at 40 mA (mW)", 9.9, 0.15},
-      {"slope of one facet (W/A)", 0.31, 0.016}}},
+      {"threshold (mA)", 8.4, 0.42},  // a ramp reads 0.1 mA more than steady currents do
+      {"power of one facet at 40 mA (mW)", 9.6, 0.15},
+      {"slope of one facet (W/A)", 0.301, 0.015}}},
     {"dfb_laser",
-     {{"power of one end (mW)", 9.6, 0.48},
+     {{"power of one end (mW)", 9.3, 0.46},
       {"line from the Bragg wavelength (nm)", -1.1, 0.1},
       {"side-mode suppression (dB)", 50, 5},
-      {"relaxation peak (GHz)", 8.8, 0.45}}},
+      {"relaxation peak (GHz)", 8.9, 0.45}}},
     {"ring_filter", {{"transmission at resonance", 0.3099, 5e-4}, {"free spectral range (nm)", 5.72, 0.01}}},
     {"modes",
      {{"wire, TE index", 2.356, 0.005},

@@ -1,4 +1,5 @@
-// From an empty project to the curves of a ring and of two lasers, by the statements that a user would write.
+// From an empty project to the curves of a ring and of two lasers, by the statements that a user would write. What the
+// lasers are compared with comes from examples/laser_theory.py.
 
 #include <gmock/gmock.h>
 
@@ -91,13 +92,13 @@ TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     const auto powerAt = [&](int current) {
         return Number("q.fitpower(" + std::to_string(current) + "); q.fitpowerval");
     };
-    EXPECT_NEAR(powerAt(40), 9.9, 0.05 * 9.9);
+    EXPECT_NEAR(powerAt(40), 9.61, 0.05 * 9.61);
     EXPECT_LT(Number("q.rmsErr"), 0.1);
 
-    // The straight line through the curve. The fit's own threshold belongs to the tangent there, and lies higher.
+    // The straight line through the curve. The fit's own threshold belongs to the tangent there.
     const double slope = (powerAt(60) - powerAt(20)) / 40, threshold = 20 - powerAt(20) / slope;
-    EXPECT_NEAR(slope, 0.31, 0.05 * 0.31);
-    EXPECT_NEAR(threshold, 8.1, 0.05 * 8.1);
+    EXPECT_NEAR(slope, 0.307, 0.05 * 0.307);
+    EXPECT_NEAR(threshold, 8.52, 0.05 * 8.52);
     EXPECT_NEAR(Number("q.dqe"), slope, 0.05 * slope);
     EXPECT_NEAR(Number("q.ith"), threshold, 0.05 * threshold);
 }
@@ -113,18 +114,18 @@ TEST_F(Roads, APhaseShiftedDFBLaserHasOneLineAResonanceAndAnOpenEye) {
     DriveBothWith("RAMP", "e.tw=100; e.f2=20");
     Do("t.totaltime=5; t.run(); t.inistatefile=on; t.savestate(); a.tstart=3; a.fftsize1D=16384; a.filterwidth=11");
     const double power = MeanReading("w", 3);
-    EXPECT_NEAR(power, 9.6, 0.05 * 9.6);
+    EXPECT_NEAR(power, 9.28, 0.05 * 9.28);
     EXPECT_NEAR(BuildSpectrum().PlaceOfPeak(), -1.1, 0.1);
     EXPECT_NEAR(Number("a.smsr"), 50, 5);
 
-    DriveBothWith("IMPULSE", "e.tw=100; e.ti=0.5; e.bias=20; e.ampl=0.01");
+    DriveBothWith("IMPULSE", "e.tw=100; e.ti=0.5; e.bias=20; e.ampl=0.1");
     Do("t.inistatetype=1; t.enoptonoise=0; t.enelecnoise=0; t.ennenoise=0; t.totaltime=2.5; t.run();"
        "a.spectrumtype=4; a.referencechoice=1; a.magnitudetype=0; a.filterwidth=1; a.tstart=0.45; a.xaxismax=20000");
     EXPECT_NEAR(Readings("w")[1], power, 0.05 * power) << "no jump from the saved state";
     const Spectrum response = BuildSpectrum();
-    EXPECT_NEAR(response.PlaceOfPeak(), 8800, 0.05 * 8800);
-    EXPECT_NEAR(std::ranges::max(response.y) / response.At(1000), 2.3, 0.05 * 2.3);
-    EXPECT_NEAR(response.y.front(), 2 * 0.33e-3, 0.05 * 2 * 0.33e-3) << "W per mA of one of the two drives";
+    EXPECT_NEAR(response.PlaceOfPeak(), 8900, 0.05 * 8900);
+    EXPECT_NEAR(std::ranges::max(response.y) / response.At(1000), 2.17, 0.05 * 2.17);
+    EXPECT_NEAR(response.y.front(), 2 * 0.321e-3, 0.05 * 2 * 0.321e-3) << "W per mA of one of the two drives";
 
     DriveBothWith("NRZ", "e.tw=20; e.tp=0.1; e.tr=0.03; e.f1=15; e.f2=30; e.seed=5");
     Do("t.enoptonoise=1; w.responsetime=0.02; t.graphstep=0.002; t.totaltime=4; i.enablecurrinst=1; t.run()");
@@ -141,8 +142,8 @@ TEST_F(Roads, APhaseShiftedDFBLaserHasOneLineAResonanceAndAnOpenEye) {
     }
     const auto mean = [](const auto& values) { return std::reduce(values.begin(), values.end()) / values.size(); };
     EXPECT_LT(std::ranges::max(all[0]), 0.6 * std::ranges::min(all[1]));
-    EXPECT_NEAR(mean(settled[0]), 6.3, 0.1 * 6.3);
-    EXPECT_NEAR(mean(settled[1]), 17, 0.1 * 17);
+    EXPECT_NEAR(mean(settled[0]), 6.07, 0.1 * 6.07);
+    EXPECT_NEAR(mean(settled[1]), 15.8, 0.1 * 15.8);
 }
 
 }  // namespace

@@ -154,7 +154,7 @@ TEST_F(States, ALaserOfUnlikeWellsGoesOnFromItsFileAndNearlySoFromOneWithoutItsG
     const auto exact = data().monitors[1].fields[0];
     Do("t.run()");
     for (std::size_t step = 1; step < exact.size(); ++step)
-        ASSERT_LT(std::abs(data().monitors[1].fields[0][step] / exact[step] - 1.0), 0.025) << step;
+        ASSERT_LT(std::abs(data().monitors[1].fields[0][step] / exact[step] - 1.0), 0.005) << step;
 }
 
 TEST_F(States, AFileHasItsLayoutAndOneThatDoesNotFitIsRefused) {

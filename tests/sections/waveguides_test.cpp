@@ -43,6 +43,25 @@ TEST_F(SectionGuides, TheGroupIndexIsTheSlopeOfBetaWithWaveguideAndMaterialDispe
     EXPECT_NEAR(mode.groupIndex, mode.effIndex - 1.55 * slope, 5e-3);
 }
 
+TEST_F(SectionGuides, HeatShiftsTheIndexOfAModeAsTheSolverSays) {
+    RWGuide& guide = AddGuide("G", {{1, 1}, {0.22, 1}, {1, 1}}, 0.45);
+    Do("G.setmaterbase(materials.mat); Ref& s = G.slices[1]; s.layers[1].material=SiO2; s.layers[2].material=Si;"
+       "s.layers[3].material=SiO2; g.copyslab(1); g.insertslice(1); g.pasteslabref(1); g.insertslice(3);"
+       "g.pasteslabref(3); g.slices[1].width=1; g.slices[3].width=1; g.slices[1].etch=1.22; g.slices[3].etch=1.22;"
+       "v.svp.solvid=71; v.rvp.mintefrac=0; v.rvp.maxnmodes=2; v.rvp.nx=120; v.rvp.ny=120");
+    const auto modesAt = [&](double temperature) {
+        Do(ktFormat("G.temp=%g", temperature).Str());
+        EXPECT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
+        return CalcModeParams(guide, {{1}, {1}}, 1.55, temperature);
+    };
+    const auto cold = modesAt(20), warm = modesAt(30), between = modesAt(25);
+    for (const int mode : {kTELike, kTMLike}) {
+        const double slope = (warm.at(mode).effIndex - cold.at(mode).effIndex) / 10;
+        EXPECT_GT(slope, 1e-4);
+        EXPECT_NEAR(between.at(mode).effIndexPerK / slope, 1, 0.02) << mode;
+    }
+}
+
 TEST_F(SectionGuides, ModesKeepTheirOrdinalsWhenEarlierOnesAreSwitchedOff) {
     RWGuide& guide = AddCore("G", 0.3);
     Do("v.rvp.mintefrac=0; v.rvp.maxnmodes=8");

@@ -40,6 +40,24 @@ protected:
     double ModalGain() { return Cell().dscr.confinement[0] * kGainScale * std::log(Cell().density[0] / kTransparency); }
     double Loss() { return Cell().dscr.crossSection->modes[0].alpha; }
 
+    /// In A, for each core cell: what it gets less what recombines by itself and what pays for the light of its gain.
+    std::vector<double> ExcessCurrents() {
+        std::vector<double> currents;
+        const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
+        const auto power = [&](int z) { return std::norm(waves.forward[z][0]) + std::norm(waves.backward[z][0]); };
+        for (int z = 1; z <= waves.numSteps; ++z) {
+            const ZElt cell = Cell(z);
+            for (std::size_t c = 0; c < cell.density.size(); ++c) {
+                const CoreCellDscr& core = cell.dscr.cells[c];
+                const double N = cell.density[c], gain = core.overlap[0] * cell.gain[c] * cell.dscr.dz;
+                currents.push_back(cell.current[c] -
+                                   kElementaryCharge * core.volume * N * core.material->Rts(N) * 1e12 -
+                                   gain * (power(z - 1) + power(z)) / 2 / kPhotonVolts);
+            }
+        }
+        return currents;
+    }
+
     /// In A: the carriers that recombine by themselves, and those that replace light lost in the waveguide.
     double SpentCurrent() {
         const Waves& waves = Device().curState.sections[0].GetWG()->arms[0];
@@ -174,10 +192,10 @@ protected:
         folder.Write("materials.mat",
                      *ReadTextFile("materials.mat") + "BEGIN Fitted << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
     }
-    void Fit() {
+    void Fit(const char* material = "Fitted") {
         TdtwLorentzModelDBase& models = *At<VqDevice>("d").GetLorentzModelDBase();
         models.autoRun = true;
-        ASSERT_TRUE(models.NewPendingModel("Fitted", kGainTE));
+        ASSERT_TRUE(models.NewPendingModel(material, kGainTE));
         models.AcceptPendingModel();
     }
 };
@@ -248,6 +266,29 @@ TEST_F(FittedGain, GivesARidgeLaserTheThresholdOfTheSameParabolaWhateverItsCoreC
     for (const int coreCells : {8, 32}) EXPECT_NEAR(threshold(coreCells) / expected, 1, 0.05) << coreCells;
 }
 
+TEST_F(FittedGain, WellsOfOneMaterialUnderTwoNamesGiveAlike) {
+    std::vector<double> densities;
+    for (int n = 1; n <= 10; ++n) densities.push_back(n * 5e5);
+    WriteSpectra(WellGain, 1.5, 1.6, densities);
+    folder.Write("materials.mat", folder.Read("materials.mat") + "BEGIN Twin << Well\nEND\n" +
+                                      "BEGIN FittedTwin << Well\nIMPORT_GAIN_SPECTRA spectra.txt\nEND\n");
+    AddAmplifier(100, 20);
+    Do("l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1; t.zstep=50;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=3000");
+    AddSteadySource(1, 1, 5);
+    const auto densitiesWith = [&](const char* second) {
+        Set(ktFormat("y.material=%s", second));
+        RunFor(0.3);
+        return std::vector(Cell().density.begin(), Cell().density.end());
+    };
+    for (const auto& [material, twin] : {std::pair("Well", "Twin"), {"Fitted", "FittedTwin"}}) {
+        Set(ktFormat("l.layers[3].material=%s", material));
+        if (material == std::string("Fitted")) Fit(), Fit(twin);
+        const std::vector<double> alike = densitiesWith(material), named = densitiesWith(twin);
+        for (const int well : {0, 1}) EXPECT_NEAR(named[well] / alike[well], 1, 5e-3) << material << well;
+    }
+}
+
 TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentThickness) {
     AddAmplifier(100, 10);
     Do("l.insertlayer(5); Ref& y = l.layers[5]; y.material=Well; y.size=0.02; y.cfseg=1;"
@@ -259,6 +300,79 @@ TEST_F(Amplifier, InSaturationCarriersAndPhotonsBalanceAlsoInLayersOfDifferentTh
     const double added = (Power(1, 2) - 10) * 1e-3 / kPhotonVolts;
     ASSERT_GT(added, 3e-3);
     EXPECT_NEAR(added + SpentCurrent(), 10e-3, 2e-5);
+}
+
+TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGainLine) {
+    const std::string plain =
+        "MATLOSS_POLYX 1 0\nGAINL_POLYN 1.5e18 1.2e-15 1\nGAIN_EPS 0\nRADRECOMB 1e9 0 0\nNRADRECOMB 1e9 0 0\n";
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Flat << Well\n" + plain +
+                                      "GAIN_LAMFUNC 0 1.55 0 0 0 0\nEND\nBEGIN Wide << Well\n" + plain +
+                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\n");
+    AddAmplifier(200, 0);
+    for (int layer = 1; const char* lossless : {"InP", "InGaAsP", "Flat", "InGaAsP", "InP"})
+        Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
+    // A triangle of 3 ps in all.
+    Do("t.carrieraccelfactor=0; t.nxtransparency=2.5; Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=0.0015; e.usef1=1; e.f1=0; e.f2=500;"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,2); e.tw=0.0015; e.f2=0;"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,3); e.tw=1000; e.f2=0;"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    for (const auto& [material, cellLength] : {std::pair("Flat", 20), {"Flat", 5}, {"Wide", 20}, {"Wide", 5}}) {
+        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d", material, cellLength));
+        RunFor(0.02);
+        const auto photons = [&](int monitor) {
+            double energy = 0;
+            for (const auto& field : Record().monitors[monitor].fields[0]) energy += std::norm(field) * Record().dt;
+            return energy * 1e-9 / (kElementaryCharge * kPhotonVolts);
+        };
+        // Frantz and Nodvik, J. Appl. Phys. 34, 2346 (1963)
+        const ZEltDscr& dscr = Cell().dscr;
+        const double crossSection = dscr.confinement[0] * 1.2e-7, toSaturate = dscr.cells[0].area / crossSection;
+        const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
+        const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
+        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength;
+    }
+}
+
+TEST_F(Amplifier, EachCoreCellPaysForTheLightThatItsOwnGainAdds) {
+    // Without diffusion the cells under the contact amplify, and those beside it absorb.
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Still << Well\nDIFFUSION 0 0\nGAIN_EPS 0\nEND\n"
+                                      "BEGIN Weak << Still\nGAINL_LOGN 1.5e18 0.6e-15\nEND\n");
+    AddAmplifier(100, 20);
+    Do("g.slices[1].etch=2; g.slices[3].etch=2; v.update(); s.ncellw=16; l.layers[3].material=Still;"
+       "l.insertlayer(5); Ref& y = l.layers[5]; y.size=0.042; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=50000");
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    for (const auto& [second, zstep] : {std::pair("Still", 10), {"Weak", 10}, {"Weak", 50}}) {
+        Set(ktFormat("y.material=%s; t.zstep=%d", second, zstep));
+        RunFor(0.5);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 5e-7 * zstep) << second << zstep;
+    }
+}
+
+TEST_F(Amplifier, ALaserThatIsFedOnOneSideHasToPumpTheOther) {
+    AddFabryPerotLaser(32);
+    Do("g.slices[1].etch=2.5; g.slices[2].width=10; g.slices[3].etch=2.5; v.rvp.nx=320; v.update();"
+       "s.numcontacts=2; s.refreshcontacts()");
+    for (const auto& [contact, offset] : {std::pair(1, -2.5), {2, 2.5}})
+        Set(ktFormat("Ref& n = s.contacts[%d]; n.width1=5; n.width2=5; n.offset1=%g; n.offset2=%g", contact, offset,
+                     offset));
+    Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=1000; e.f2=100; t.zstep=30; t.carrieraccelfactor=4");
+    RunFor(0.5);
+    // By the calculation of examples/laser_theory.py, with the profile of this stripe.
+    EXPECT_NEAR(MeanReading("w", 0.4), 13.6, 0.05 * 13.6);
+}
+
+TEST_F(Amplifier, AGratingOfLossTakesNoCarriers) {
+    AddAmplifier(100, 10);
+    for (const int port : {1, 2}) AddSteadySource(1, port, 5);
+    Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.losskappa=(5e-4,0)", kLambda / 2 / 3.2324));
+    for (const int phase : {0, 90, 180}) {
+        Set(ktFormat("s.gratphaseshift=%d", phase));
+        RunFor(0.3);
+        for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 1e-5) << phase;
+    }
 }
 
 TEST_F(Amplifier, IdenticalLayersGiveTheSameGainMergedAsApart) {
@@ -347,6 +461,35 @@ TEST_F(Amplifier, ItWarmsByThePowerThatItKeeps) {
     for (int z = 1; z <= 10; ++z) rise += (Cell(z).temperature - 25) / 10;
     const double kept = Device().curState.electrodes[0].GetCellVoltage(0) * 10e-3 - (Power(1, 2) - 5) * 1e-3;
     EXPECT_NEAR(rise, kept * 20000 / 100, 1e-3);
+}
+
+TEST_F(Amplifier, ItsOwnHeatTurnsLightAsTheTemperatureOfItsGuideDoes) {
+    // All layers alike, so that the mode keeps its shape and its gain.
+    std::string materials = *ReadTextFile("materials.mat");
+    for (const auto& [name, index] : {std::pair("nInP", "3.17"), {"Guide", "3.36"}, {"Well", "3.55"}})
+        materials +=
+            std::string("BEGIN Warm") + name + " << " + name + "\nRIX_EXPRESSION \"" + index + "+2e-4*(T-25)\"\nEND\n";
+    folder.Write("materials.mat", materials);
+    AddAmplifier(200, 10);
+    for (int layer = 1; const char* material : {"nInP", "Guide", "Well", "Guide", "nInP"})
+        Set(ktFormat("l.layers[%d].material=Warm%s", layer++, material));
+    Do("s.tsub=25; s.thermmodel.ctherm=1e-6");
+    // At the edge of its stop band, which heat shifts.
+    Set(ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.008,0)", kLambda / 6.46));
+    AddSteadySource(1, 1, 1e-9);
+    const auto lightAt = [&](double resistance, double temperature) {
+        Set(ktFormat("s.thermmodel.rtherm=%.17g; g.temp=%.17g", resistance, temperature));
+        RunFor(0.5);
+        return std::array{Leaving(1, 1), Leaving(1, 2)};
+    };
+    const auto cold = lightAt(0, 25), heated = lightAt(1e5, 25);
+    double rise = 0;
+    for (int z = 1; z <= 20; ++z) rise += (Cell(z).temperature - 25) / 20;
+    const auto warm = lightAt(0, 25 + rise);
+    for (const int side : {0, 1}) {
+        EXPECT_GT(std::abs(cold[side] / warm[side] - 1.0), 0.3) << rise;
+        EXPECT_LT(std::abs(heated[side] / warm[side] - 1.0), 5e-3) << rise;
+    }
 }
 
 TEST_F(Amplifier, CarriersBesideTheContactFallOffWithTheDiffusionLengthWhateverTheCells) {
@@ -591,6 +734,41 @@ TEST_F(Amplifier, ALaserHasTheSameThresholdAndPowerAtEveryTimeStep) {
         EXPECT_NEAR(threshold / results[0].threshold, 1, 0.02);
         EXPECT_NEAR(power / results[0].power, 1, 0.01);
     }
+}
+
+TEST_F(Amplifier, ADfbLaserBehindAMirrorHasItsPowerAtEveryCentreWavelengthInOnePieceOrInThree) {
+    AddBuriedGuide();
+    const double period = kLambda / (2 * Number("v.list[1].neff()"));
+    Do("t.carrieraccelfactor=4; t.nxtransparency=1.3");
+    const auto lastObject = [&] { return At<VqDevice>("d").GetNumObjects(); };
+    for (const int pieces : {1, 3}) {
+        Do("Ref& f = d.addfacet(1,2,0); f.reflcoeffte=0.3");
+        int previous = lastObject();
+        for (int piece = 0; piece < pieces; ++piece) {
+            AddGainSection(300.0 / pieces, 4);
+            const int section = lastObject();
+            Set(
+                ktFormat("Ref& k = s.insertcouplingparms(1); k.gperiod=%.17g; k.realkappa=(0.004,0);"
+                         "d.addlink(1,%d,2,%d,1)",
+                         period, previous, section));
+            if (piece == 0)  // wired together, the contacts share the current as a single one does
+                AddDrive("curr", section, 40);
+            else
+                Set(ktFormat("Ref& r = d.addwire(1,%d,1,%d,1); r.wireR=1e-3", previous, section));
+            previous = section;
+        }
+        Set(
+            ktFormat("Ref& m = d.addmonitor(1,%d,2); Ref& w%d = m.instrumentlist.insert(facetP,1);"
+                     "w%d.responsetime=0.02",
+                     previous, pieces, pieces));
+    }
+    std::vector<double> powers;
+    for (const double centre : {1.55, 1.545, 1.555}) {
+        Set(ktFormat("t.lambdacentre=%g", centre));
+        RunFor(1);
+        powers.insert(powers.end(), {MeanReading("w1", 0.5), MeanReading("w3", 0.5)});
+    }
+    for (const double power : powers) EXPECT_NEAR(power / powers.front(), 1, 0.01) << testing::PrintToString(powers);
 }
 
 TEST_F(Amplifier, ColouredEmissionIntoTwoModesIsIndependent) {

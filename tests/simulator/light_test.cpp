@@ -1,5 +1,6 @@
 // Passive sections and gratings against their closed forms.
 
+#include "circuit/document/vqdevice.h"
 #include "simulator.h"
 #include "wx/tdtw/device/clwgsection.h"
 
@@ -187,6 +188,71 @@ TEST_F(Gratings, CutIntoLinkedSectionsInAnyOrderTheyStayOneGrating) {
     AddSteadySource(1, 1);
     EXPECT_NEAR(ReflectionAt(0), 0.8193, 1e-3);
     EXPECT_NEAR(ReflectionAt(1), 0.3128, 1e-3);
+}
+
+TEST_F(Gratings, WithoutCouplingTheyTurnLightAsTheSectionAloneDoesAtEveryCentreWavelength) {
+    AddBuriedGuide();
+    Silence();
+    const std::string kinds[] = {"wgsection",       "tapersection", "gainwgsection",   "gaintapersection",
+                                 "simplemodulator", "eamodulator",  "tapereamodulator"};
+    for (int object = 1; const std::string& kind : kinds) {
+        Do("Ref& s = d.add" + kind + "(1,4,0); s.length=100; g.copy();" +
+           (kind.find("taper") != kind.npos ? "s.pastelhswgref(); s.pasterhswgref(); s.numsubsecs=3"
+                                            : "s.pastewgref()"));
+        if (kind == "wgsection" || kind == "simplemodulator")
+            Do("s.wgdef=0");
+        else if (kind != "tapersection")
+            Do("s.ncellw=4; s.csmodel.insertconnection(1); s.csmodel.alconnections[1].r=3000");
+        AddSteadySource(object, 1, 1e-3);
+        object += 2;
+    }
+    const auto light = [&] {
+        RunFor(0.02);
+        std::vector<std::complex<double>> leaving;
+        for (int section = 1; section <= std::ssize(kinds); ++section) leaving.push_back(Leaving(section, 2));
+        return leaving;
+    };
+    for (const double centre : {1.54, 1.555}) {
+        Set(ktFormat("t.lambdacentre=%g", centre));
+        const auto alone = light();
+        for (std::size_t i = 0; i < std::size(kinds); ++i)
+            Set(ktFormat("Ref& k = d.objects[%zu].insertcouplingparms(1); k.gperiod=%g", 2 * i + 1, kLambda / 6.47));
+        const auto withGrating = light();
+        for (std::size_t i = 0; i < std::size(kinds); ++i) {
+            EXPECT_LT(std::abs(withGrating[i] / alone[i] - 1.0), 1e-9) << kinds[i] << " at " << centre;
+            Set(ktFormat("d.objects[%zu].erasecouplingparms(1)", 2 * i + 1));
+        }
+    }
+}
+
+TEST_F(Gratings, ACavityWithAMirrorHasItsLinesAtEveryCentreWavelengthInOnePieceOrInThree) {
+    constexpr double kKappa = 0.005, kLength = 300, kGap = 100, kMirror = 0.5;
+    const auto lastObject = [&] { return At<VqDevice>("d").GetNumObjects(); };
+    int section = 0;
+    for (const int pieces : {1, 3}) {
+        Set(ktFormat("Ref& f = d.addfacet(1,2,0); f.reflcoeffte=%g", kMirror));
+        int previous = lastObject();
+        AddSteadySource(previous, 1);
+        for (int piece = 0; piece <= pieces; ++piece, ++section) {
+            piece == 0 ? AddGuide(kGap, kIndex, kIndex) : AddGrating(kLength / pieces);
+            const int added = lastObject();
+            Set(ktFormat("d.addlink(1,%d,2,%d,1)", previous, added));
+            previous = added;
+        }
+        for (const double centre : {1.548, 1.55, 1.553}) {
+            Set(ktFormat("t.lambdacentre=%g", centre));
+            RunFor(0.2);
+            const double beta = kTwoPi * kIndex / centre, bragg = kPi / kPeriod, detuning = beta - bragg;
+            const auto decay = std::sqrt(std::complex(kKappa * kKappa - detuning * detuning));
+            const auto denominator = decay * std::cosh(decay * kLength) + 1i * detuning * std::sinh(decay * kLength);
+            // The phase of the teeth is 0 at their middle.
+            const auto reflected =
+                -kKappa * std::sinh(decay * kLength) / denominator * std::polar(1.0, -bragg * kLength);
+            const auto passed = std::sqrt(1 - kMirror) * decay / denominator /
+                                (1.0 - 1i * std::sqrt(kMirror) * reflected * std::polar(1.0, -2 * beta * kGap));
+            EXPECT_NEAR(Power(section, 2), std::norm(passed), 2e-3) << pieces << " at " << centre;
+        }
+    }
 }
 
 TEST_F(Gratings, AHalfThatIsShiftedByHalfAPeriodOpensTheStopBandForEveryMode) {

@@ -21,7 +21,7 @@ struct ModeSelection {
 
 struct ModeParams {
     double groupIndex = 0;
-    double effIndexPerK = 0;
+    double effIndexPerK = 0;  ///< its change with the temperature
     double effIndex = 0;
     double alpha = 0;  ///< 1/um; power loss
 };

@@ -107,7 +107,7 @@ inline double WideCos(double x) {
 
 /// The sum of term(0) to term(count - 1), in four parts that are found at once, in the same order on every processor.
 template <class Term>
-double WideSum(int count, Term term) {
+[[gnu::always_inline]] inline double WideSum(int count, Term term) {
     double parts[4] = {};
     int i = 0;
     for (; i + 4 <= count; i += 4)
