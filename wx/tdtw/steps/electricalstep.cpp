@@ -326,8 +326,11 @@ public:
     void Resume() {
         ReadDrive();
         if (line_) {
-            line_->TakeLight(state_, state_);
-            return line_->ReadOff(state_);
+            line_->ReadOff(state_);
+            before_ = state_;
+            line_->SolveWithoutWires(state_, before_);
+            state_.photocurrent = before_.photocurrent;
+            return;
         }
         node_ = state_.GetCellVoltage(0);
         SettleDrive();

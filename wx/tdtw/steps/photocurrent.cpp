@@ -64,7 +64,8 @@ void Photocurrent::OfferFrom(std::size_t z) {
     for (Contact& contact : contacts_) {
         const std::size_t cell = contact.place.firstCell + z;
         const double voltage = contact.place.state->GetCellVoltage(cell);
-        contact.perNs = voltage < bandGap ? std::max(rate.Value(voltage), 0.0) : 0;
+        // Above the band gap the contact takes nothing, whatever is offered, and the rate need not be known there.
+        contact.perNs = std::max(rate.Value(std::min(voltage, bandGap)), 0.0);
         contact.place.state->light[cell] = {.current = 0, .highestVoltage = bandGap};
     }
     for (int i = firstCell; const CoreCellDscr& cell : group->cells) {

@@ -16,6 +16,9 @@ double ShareOfNew(double stepsPerTime) {
 /// Of a cell's charge, in a step. Waves of two cells lose 16 times that, and would grow if that were more than 2.
 constexpr double kDamping = 0.005;
 
+/// In V, below the highest one that light gives: the thermal voltage, which gives a lit junction its slope.
+constexpr double kLightFade = 0.0257;
+
 }  // namespace
 
 TWElectrodeEngine::TWElectrodeEngine(const TWElectrode& electrode, DriveMode drive, double step)
@@ -75,6 +78,7 @@ void TWElectrodeEngine::Factorise() {
         row.lower = -u * row.push;
         const double load = row.weightOfNew * (row.load - row.shunt * row.following);
         const double diagonal = 1 + u * load - row.lower + toRight;
+        row.own = diagonal - toRight + (i > 0 ? row.lower : 0);
         row.inversePivot = 1 / (diagonal - (i > 0 ? row.lower * rows_[i - 1].upper : 0));
         row.upper = -toRight * row.inversePivot;
     }
@@ -102,30 +106,37 @@ void TWElectrodeEngine::SolveWithoutWires(const TWElectrodeState& before, TWElec
     currents_[0] = rows_[0].keep * oldI[0] + rows_[0].push * (before.driveVoltage + now.driveVoltage - oldV[0]);
     for (int i = 1; i < n; ++i) currents_[i] = rows_[i].keep * oldI[i] + rows_[i].push * (oldV[i - 1] - oldV[i]);
 
-    TakeLight(before, now);
-
     // C dV/dt = the currents into the node, old and new; all that is known of them goes to the right-hand side.
     for (int i = 0; i < n; ++i) {
         const Row& row = rows_[i];
         const double fromLeft = i > 0 || fedAtEnd ? oldI[i] + currents_[i] : 0;
         const double toRight = oldI[i + 1] + currents_[i + 1];
-        const double swept = 2 * now.photocurrent[i];  // the same throughout the step
         const double load = row.weightOfOld * (row.shunt * before.junctionVoltage[i] - row.load * oldV[i]) +
                             row.weightOfNew * row.shunt * now.junctionVoltage[i];
-        V[i] = oldV[i] + row.voltsPerAmpere * (fromLeft - toRight + swept + load);
+        V[i] = oldV[i] + row.voltsPerAmpere * (fromLeft - toRight + load);
     }
     const Row& driven = rows_[driveRow_];
     V[driveRow_] +=
         driven.voltsPerAmpere * (driven.weightOfOld * DriveSource(before) + driven.weightOfNew * DriveSource(now));
     DampShortWaves(oldV, V);
+    TakeLight(before, now);
     SolveTridiagonal(V);
 }
 
+/// Close to the highest voltage a cell takes ever less of what its light offers, in proportion to the distance. That
+/// depends on the new voltage, for which V holds the right-hand side yet: neighbours count as equal, and the currents
+/// of the wires as they were.
 void TWElectrodeEngine::TakeLight(const TWElectrodeState& before, TWElectrodeState& now) const {
+    std::vector<double>& taken = now.photocurrent;
+    std::ranges::fill(taken, 0);
+    for (std::size_t w = 0; w < electrode_.wires.size(); ++w) taken[electrode_.wires[w].cell] -= before.wireCurrent[w];
     for (int i = 0; i < electrode_.GetNumCells(); ++i) {
-        const auto& [current, highestVoltage] = now.light[i];
-        const double toHighest = (highestVoltage - before.GetCellVoltage(i)) / (2 * rows_[i].voltsPerAmpere);
-        now.photocurrent[i] = std::clamp(toHighest, 0.0, current);
+        const auto& [offered, highestVoltage] = now.light[i];
+        const double own = rows_[i].own, perAmpere = 2 * rows_[i].voltsPerAmpere;  // the same current throughout
+        double& V = now.nodeVoltage[i + 1];
+        const double missing = own * highestVoltage - V + perAmpere * taken[i];
+        taken[i] = offered * std::clamp(missing / (own * kLightFade + perAmpere * offered), 0.0, 1.0);
+        V += perAmpere * taken[i];
     }
 }
 

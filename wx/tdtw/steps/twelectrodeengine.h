@@ -26,8 +26,6 @@ public:
     /// of the wires that the new state has been given.
     void SolveWithoutWires(const TWElectrodeState& before, TWElectrodeState& now);
     void FeedWires(TWElectrodeState& now) const;
-    /// Finds the photocurrents: all that the light offers, as long as it lifts no cell higher than it can.
-    void TakeLight(const TWElectrodeState& before, TWElectrodeState& now) const;
     /// What follows from the voltages of the nodes and the currents between them.
     void ReadOff(TWElectrodeState& state) const;
     /// In ohm: how far the current of one wire lifts the end of another within a step.
@@ -43,6 +41,7 @@ private:
         double weightOfOld = 1;     ///< what flows through those is found from the old and the new voltages
         double weightOfNew = 1;
         double following = 0;  ///< see SetFollowing
+        double own = 1;        ///< the diagonal without the currents to other cells
         double lower = 0, upper = 0, inversePivot = 0;
     };
 
@@ -52,6 +51,7 @@ private:
     void Factorise();
     void FindResponses();
     void DampShortWaves(const double* oldV, double* V) const;
+    void TakeLight(const TWElectrodeState& before, TWElectrodeState& now) const;
     void SolveTridiagonal(double* voltages) const;
 
     const TWElectrode& electrode_;
