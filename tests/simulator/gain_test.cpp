@@ -313,12 +313,16 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
     // A triangle of 3 ps in all.
     Do("t.carrieraccelfactor=0; t.nxtransparency=2.5; Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
-       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=0.0015; e.usef1=1; e.f1=0; e.f2=500;"
+       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=0.0015; e.usef1=1; e.f1=0;"
        "Ref& e = o.optosig.powersignal.insert(RAMP,2); e.tw=0.0015; e.f2=0;"
        "Ref& e = o.optosig.powersignal.insert(RAMP,3); e.tw=1000; e.f2=0;"
        "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
-    for (const auto& [material, cellLength] : {std::pair("Flat", 20), {"Flat", 5}, {"Wide", 20}, {"Wide", 5}}) {
-        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d", material, cellLength));
+    // The strongest take more in one step than a cell holds.
+    const std::tuple<const char*, int, int> cases[] = {{"Flat", 20, 500}, {"Flat", 5, 500},  {"Wide", 20, 500},
+                                                       {"Wide", 5, 500},  {"Flat", 5, 5000}, {"Wide", 5, 5000}};
+    for (const auto& [material, cellLength, peak] : cases) {
+        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d; o.optosig.powersignal.sigeltlist[1].f2=%d", material,
+                     cellLength, peak));
         RunFor(0.02);
         const auto photons = [&](int monitor) {
             double energy = 0;
@@ -330,7 +334,7 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         const double crossSection = dscr.confinement[0] * 1.2e-7, toSaturate = dscr.cells[0].area / crossSection;
         const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
         const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
-        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength;
+        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength << " at " << peak;
     }
 }
 

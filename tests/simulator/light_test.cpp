@@ -190,6 +190,28 @@ TEST_F(Gratings, CutIntoLinkedSectionsInAnyOrderTheyStayOneGrating) {
     EXPECT_NEAR(ReflectionAt(1), 0.3128, 1e-3);
 }
 
+TEST_F(Gratings, TheyStayOneGratingWhereAPieceIsTurnedRound) {
+    constexpr int kNone = -1;
+    int section = 1;
+    for (const char* coupling : {"k.realkappa=(0.005,0)", "k.realkappa=(0.003,0.004)", "k.losskappa=(0.003,0)"}) {
+        double whole = 0;
+        for (const int turned : {kNone, 0, 1, 2}) {
+            const int first = At<VqDevice>("d").GetNumObjects() + 1;
+            for (const double length : {100.07, 79.76, 120.17}) AddGrating(length, coupling);
+            const auto leftPort = [&](int piece) { return piece == turned ? 2 : 1; };
+            for (const int piece : {0, 1})
+                Set(ktFormat("d.addlink(1,%d,%d,%d,%d)", first + piece, 3 - leftPort(piece), first + piece + 1,
+                             leftPort(piece + 1)));
+            AddSteadySource(first, leftPort(0), 1, 1);
+            RunFor(0.1);
+            const double reflection = Power(section, leftPort(0));
+            if (turned == kNone) whole = reflection;
+            EXPECT_NEAR(reflection / whole, 1, 1e-9) << coupling << turned;
+            section += 3;
+        }
+    }
+}
+
 TEST_F(Gratings, WithoutCouplingTheyTurnLightAsTheSectionAloneDoesAtEveryCentreWavelength) {
     AddBuriedGuide();
     Silence();
@@ -281,13 +303,21 @@ TEST_F(Gratings, WithChirpAndApodisationFinerCellsConvergeOnTheCoupledModeEquati
         r -= kDz * slope((i - 0.5) / kSteps, r - kDz / 2 * slope(1.0 * i / kSteps, r));
     }
 
+    // Light takes the phase of all teeth as it leaves.
+    const double turn = kPi / kPeriod * 300 * std::log(1.0015 / 0.9995) / 0.002;
+    const std::complex<double> expected = -r * std::polar(1.0, -turn);
+
     AddGrating(300, "k.realkappa=(0.005,0); k.apodFunc=0.5+Z; k.chirpFunc=0.9995+0.002*Z");
     AddSteadySource(1, 1);
-    const double coarse = ReflectionAt(0) - std::norm(r);
+    const auto fault = [&] {
+        RunFor(0.1);
+        return std::abs(Leaving(1, 1) - expected);
+    };
+    const double coarse = fault();
     Do("t.zstep=2.5");
-    const double fine = ReflectionAt(0) - std::norm(r);
-    EXPECT_LT(std::abs(coarse), 5e-3);
-    EXPECT_LT(std::abs(fine), std::abs(coarse) / 8);
+    const double fine = fault();
+    EXPECT_LT(coarse, 1.5e-3);
+    EXPECT_LT(fine, coarse / 8);
 }
 
 TEST_F(Gratings, WhatCannotBeComputedIsRefusedWithTheSectionsName) {

@@ -1,7 +1,9 @@
 // From the gratings of the sections to their coupling in each z-cell.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <optional>
 
 #include "common/numbers/constants.h"
 #include "editor/options/circuitsettings.h"
@@ -19,7 +21,6 @@ using physics::kPi;
 using physics::kTwoPi;
 
 constexpr double kLargestCoupling = 0.5;  // |kappa| dz
-constexpr int kNoSection = -1;
 
 bool BindGainGratings(ZEltDscr& group, const CLDevice& device, int sectionNumber) {
     const auto found = static_cast<int>(group.foundLayers.size());
@@ -88,12 +89,12 @@ double PeriodAt(CLWGSection& section, const CouplingParms& set, double z) {
     return GetChirpFuncValue(set.chirpFunc) * set.gPeriod;
 }
 
-/// The phase that a period which changes linearly from `start` to `end` has gained, over that fraction of a cell, on
-/// the cell's mean period.
+/// For teeth whose period changes linearly from `start` to `end`: how far their phase, which falls along the section,
+/// has departed from that of even teeth after that fraction of a cell.
 double ChirpPhase(double start, double end, double dz, double fraction) {
     if (start == end) return 0;
     return kTwoPi * dz *
-           (NearestLog1p(fraction * (end - start) / start) / (end - start) - 2 * fraction / (start + end));
+           (2 * fraction / (start + end) - NearestLog1p(fraction * (end - start) / start) / (end - start));
 }
 
 /// Functions, order and period are those of the first set; the couplings of all sets add up.
@@ -110,8 +111,8 @@ bool AddCell(CLWGSection& section, const ZEltDscr& group, double z, Shape& shape
 
     cell.braggBeta = first.gOrder * kTwoPi / (start + end);
     shape.exitPhase += cell.braggBeta * group.dz;
-    cell.phase += ChirpPhase(start, end, group.dz, 0.5);
-    shape.phaseAdvance += ChirpPhase(start, end, group.dz, 1);
+    cell.phase += first.gOrder * ChirpPhase(start, end, group.dz, 0.5);
+    shape.phaseAdvance += first.gOrder * ChirpPhase(start, end, group.dz, 1);
     for (const CouplingParms& set : sets) {
         if (!CheckGainCoupling(section, group, set, cell.apodisation)) return false;
         cell.kappaPlus += set.Kappas().realKappa + set.Kappas().lossKappa;
@@ -159,54 +160,65 @@ void WarnOfGain(const CLSection& section, const Shape& shape) {
     }
 }
 
+/// What teeth with the phase 0 have for somebody who looks from the other end.
+double MirroredPhase(const Shape& shape) {
+    const CellShape& cell = shape.cells.front();
+    const Complex mirrored = -cell.kappaPlus * std::conj(cell.kappaMinus);
+    return mirrored == 0.0 ? 0 : NearestArg(mirrored);
+}
+
 /// Gives the grating sections their phases so that a grating which is cut into linked sections stays one grating.
 class GratingTrack {
 public:
     GratingTrack(const CLDevice& device, const std::vector<Shape>& shapes)
-        : shapes_(shapes), next_(shapes.size(), kNoSection), startPhases_(shapes.size()) {
-        std::vector<bool> continues(shapes.size());
+        : shapes_(shapes), neighbours_(shapes.size()), startPhases_(shapes.size()) {
         for (const CLJoint& joint : device.joints) {
             if (!joint.IsLink() || !std::ranges::all_of(joint.ports, [&](auto& port) { return IsGrating(port); }))
                 continue;
-            const auto [leftEnd, rightEnd] = std::ranges::minmax(joint.ports, {}, &CLPortRef::port);
-            if (leftEnd.port == rightEnd.port) continue;
-            next_[rightEnd.element - 1] = leftEnd.element - 1;
-            continues[leftEnd.element - 1] = true;
+            const End first = EndAt(joint.ports[0]), second = EndAt(joint.ports[1]);
+            neighbours_[first.section][first.isRight] = second;
+            neighbours_[second.section][second.isRight] = first;
         }
-        for (int section = 0; section < std::ssize(shapes); ++section)
-            if (!continues[section]) FollowChain(section);
-        for (int section = 0; section < std::ssize(shapes); ++section)
-            if (!startPhases_[section]) FollowChain(section);  // closed rings
+        for (const bool fromRight : {false, true})
+            for (int section = 0; section < std::ssize(shapes); ++section)
+                if (!neighbours_[section][fromRight]) FollowChain({section, fromRight});
+        for (int section = 0; section < std::ssize(shapes); ++section) FollowChain({section, false});  // closed rings
     }
 
     double GetStartPhase(int section) const { return *startPhases_[section]; }
 
 private:
+    struct End {
+        int section;
+        bool isRight;
+    };
+
     bool IsGrating(const CLPortRef& port) const {
         return port.endKind == CLPortRef::kSectionEnd && !shapes_[port.element - 1].cells.empty();
     }
+    static End EndAt(const CLPortRef& port) { return {port.element - 1, port.port == 2}; }
 
     /// A section's start phase is that of its teeth at its middle. It falls by 2 beta along the chain, whose own middle
-    /// has the phase 0.
-    void FollowChain(int first) {
-        double phase = ExitPhaseOfChain(first);
-        for (int section = first; section != kNoSection && !startPhases_[section]; section = next_[section]) {
+    /// has the phase 0. Sections that are entered from the right see it the other way round.
+    void FollowChain(End first) {
+        std::vector<End> entries;
+        double phase = 0;
+        for (std::optional<End> entry = first; entry && !startPhases_[entry->section];
+             entry = neighbours_[entry->section][!entry->isRight]) {
+            entries.push_back(*entry);
+            startPhases_[entry->section] = 0;
+            phase += shapes_[entry->section].exitPhase;
+        }
+        for (const auto [section, isTurned] : entries) {
             const Shape& shape = shapes_[section];
-            phase = std::fmod(phase - shape.exitPhase, kTwoPi) + shape.ownPhase;
-            startPhases_[section] = phase;
+            phase = std::fmod(phase - shape.exitPhase, kTwoPi) + (isTurned ? -shape.ownPhase : shape.ownPhase);
+            startPhases_[section] = isTurned ? MirroredPhase(shape) - shape.phaseAdvance - phase : phase;
             phase += shape.phaseAdvance - shape.exitPhase;
         }
     }
 
-    double ExitPhaseOfChain(int first) const {
-        double phase = shapes_[first].exitPhase;
-        for (int section = next_[first]; section != kNoSection && section != first; section = next_[section])
-            phase += shapes_[section].exitPhase;
-        return phase;
-    }
-
     const std::vector<Shape>& shapes_;
-    std::vector<int> next_;  // the grating section at the right-hand end
+    std::vector<std::array<std::optional<End>, 2>> neighbours_;  // the grating at the left and the right end
     std::vector<std::optional<double>> startPhases_;
 };
 

@@ -147,7 +147,7 @@ KT_WIDE_LOOPS void ActiveOptics::TakeCarriers(const ActiveGroup& group, const Ac
         KT_SEPARATE_ARRAYS
         for (int z = 0; z < group.dscr.numSteps; ++z) {
             const double passing = MeanAlongCell(atEnds[z], overlap[0] * gain[z] * dz - mode.loss);
-            density[z] = std::max(density[z] - (gained[z] + mode.loss * passing) * perPhoton, 0.0);
+            density[z] -= (gained[z] + mode.loss * passing) * perPhoton;
         }
         return;
     }
@@ -157,8 +157,7 @@ KT_WIDE_LOOPS void ActiveOptics::TakeCarriers(const ActiveGroup& group, const Ac
         const double common = (gained[z] + mode.loss * passing - modalGain * exposure) * mode.perConfinement;
         const double* depletion = mode.depletion.data();
         KT_SEPARATE_ARRAYS
-        for (int c = 0; c < numCells; ++c)
-            density[c] = std::max(density[c] - (gain[c] * exposure + common) * depletion[c], 0.0);
+        for (int c = 0; c < numCells; ++c) density[c] -= (gain[c] * exposure + common) * depletion[c];
     }
 }
 
@@ -190,10 +189,34 @@ void ActiveOptics::TakeCarriersByMaterial(const ActiveSite& site, const ActiveMo
     for (const CoreRow& row : site.group.rows) {
         const double exposure = exposureOf(*row.layer);
         for (int c = row.firstCell; c < row.firstCell + row.numCells; ++c) {
-            const double given = (site.gain[c] * exposure + common_[row.material]) * mode.depletion[c];
-            site.newDensity[c] = std::max(site.newDensity[c] - given, 0.0);
+            site.newDensity[c] -= (site.gain[c] * exposure + common_[row.material]) * mode.depletion[c];
         }
     }
+}
+
+/// A front can gain more in one step than a cell holds. What no carriers have paid for, the light gives back.
+KT_WIDE_LOOPS void ActiveOptics::TakeBackUnpaidLight(const ActiveGroup& group, const ActiveMode& mode) {
+    const double* density = &state.cells.density[group.firstCell];
+    const std::size_t numCells = group.dscr.numSteps * group.dscr.cells.size();
+    std::int64_t numOverdrawn = 0;
+    for (std::size_t i = 0; i < numCells; ++i) numOverdrawn += density[i] < 0;
+    if (numOverdrawn == 0) [[likely]]
+        return;
+    ForEachSite(group, [&](const ActiveSite& site) {
+        double unpaid = 0;
+        for (int c = 0; c < site.numCells; ++c) {
+            unpaid -= std::min(site.newDensity[c], 0.0) * group.dscr.cells[c].volume / constants.acceleration;
+            site.newDensity[c] = std::max(site.newDensity[c], 0.0);
+        }
+        const double gained = photons_.gained[site.z], leaving = photons_.atEnds[site.z] + gained / 2;
+        if (unpaid > 0 && gained > 0) {
+            const double kept = std::sqrt(1 - std::min(unpaid, gained) / leaving);
+            const std::size_t left = static_cast<std::size_t>(site.z) * state.nModes + mode.index;
+            state.arms.front().forward.Data()[left + state.nModes] *= kept;
+            state.arms.front().backward.Data()[left] *= kept;
+        }
+        return true;
+    });
 }
 
 bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {

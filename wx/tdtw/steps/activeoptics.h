@@ -220,6 +220,7 @@ private:
     Complex TeethOf(const ActiveSite& site, const ActiveMode& mode, const ALDscr& layer, double modalGain) const;
     void TakeCarriers(const ActiveGroup& group, const ActiveMode& mode);
     void TakeCarriersByMaterial(const ActiveSite& site, const ActiveMode& mode);
+    void TakeBackUnpaidLight(const ActiveGroup& group, const ActiveMode& mode);
     bool FollowNoiseSpectrum(const ActiveSite& site);
     bool AddSpontaneousEmission(const ActiveGroup& group, const ActiveMode& mode, const auto& gain);
 
@@ -252,6 +253,7 @@ void ActiveOptics::Sweep(Gain& gain) {
                 SettleFilters(group, mode, gain);
             ForEachSite(group, propagate);
             TakeCarriers(group, mode);
+            TakeBackUnpaidLight(group, mode);
             if (!AddSpontaneousEmission(group, mode, gain)) return;
         }
     }
@@ -330,7 +332,7 @@ WavePair ActiveOptics::RunFilters(const ActiveSite& site, const ActiveMode& mode
             sum = sum + RunFilter(filters[number], site, mode, number, light);
         light = 1.0 / kNumPerMaterial * sum;
         const double after = light.Power();
-        if (after > 0) materialGain_[site.z * numFilters + i] = 2 * (after - before) / (after + before);
+        if (before + after > 0) materialGain_[site.z * numFilters + i] = 2 * (after - before) / (after + before);
     }
     return light;
 }
