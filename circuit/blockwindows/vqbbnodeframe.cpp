@@ -78,7 +78,7 @@ void VqBBNodeFrame::OnFileCommand(wxCommandEvent& event) {
 }
 
 void VqBBNodeFrame::OnClose(wxCloseEvent& event) {
-    if (!CommitEdit() && event.CanVeto()) return event.Veto();
+    if (event.CanVeto() && !CommitEdit()) return event.Veto();
     ktNodeView* view = getNodeView();
     if (view) {
         view->setFramePosition(GetPosition());

@@ -2,6 +2,7 @@
 #include <wx/dcsvg.h>
 
 #include <cmath>
+#include <complex>
 #include <numeric>
 #include <random>
 #include <span>
@@ -103,26 +104,34 @@ double MeanGrey(const wxImage& image) {
 }
 
 TEST_F(ChartReplay, NoiseKeepsItsLevelAtEverySizeAndLinesStandOut) {
-    // Light of random phase, in steps of half a decibel; its mean is 2.5 dB below that of the power.
-    constexpr int kCells = 1000, kPower = 120, kLine = kPower + 2 * 20;
-    const double floor = kPower - 2 * 2.507;
+    // Light of random phase, in steps of half a decibel; its mean is 2.5 dB below that of the power. Lines of one cell
+    // lie along both axes, 4 dB above the noise's power.
+    constexpr int kCells = 1000, kPower = 120, kRow = 503, kColumn = 208;
+    constexpr double kLine = kPower + 2 * 4, kFloor = kPower - 2 * 2.507;
     std::mt19937 random;
-    std::exponential_distribution<double> power;
+    std::normal_distribution<double> part(0, std::sqrt(0.5));
+    const auto levelWith = [&](double steady) {
+        const double power = std::norm(std::complex(steady + part(random), part(random)));
+        return static_cast<std::uint16_t>(std::lround(std::clamp(kPower + 20 * std::log10(power), 0.0, 255.0)));
+    };
     vzCellImage cells;
     for (int i = 0; i <= kCells; ++i) cells.xEdges.push_back(8.0f * i), cells.yEdges.push_back(6.0f * i);
     for (int level = 0; level < 256; ++level) cells.colours.emplace_back(level, level, level);
-    for (int i = 0; i < kCells * kCells; ++i)
-        cells.levels.push_back(std::lround(std::clamp(kPower + 20 * std::log10(power(random)), 0.0, 255.0)));
+    for (int i = 0; i < kCells * kCells; ++i) cells.levels.push_back(levelWith(0));
     vzPlotraneW noise;
     noise.FillCells(cells);
-    for (int i = 0; i < kCells; ++i) cells.levels[i * kCells + 503] = kLine;
-    vzPlotraneW withLine;
-    withLine.FillCells(std::move(cells));
+    const double steady = std::pow(10, 4 / 20.0);
+    for (int i = 0; i < kCells; ++i)
+        cells.levels[i * kCells + kRow] = levelWith(steady), cells.levels[kColumn * kCells + i] = levelWith(steady);
+    vzPlotraneW withLines;
+    withLines.FillCells(std::move(cells));
 
     for (const int pixels : {1000, 400, 100}) {
-        EXPECT_NEAR(MeanGrey(Painted(noise, pixels, pixels)), floor, 2) << pixels;
-        const wxImage image = Painted(withLine, pixels, pixels);
-        for (int x = 0; x < pixels; ++x) ASSERT_EQ(image.GetRed(x, 503 * pixels / kCells), kLine) << pixels;
+        EXPECT_NEAR(MeanGrey(Painted(noise, pixels, pixels)), kFloor, 3) << pixels;
+        const wxImage image = Painted(withLines, pixels, pixels);
+        const int row = kRow * pixels / kCells, column = kColumn * pixels / kCells;
+        EXPECT_NEAR(MeanGrey(image.GetSubImage({0, row, pixels, 1})), kLine, 6) << pixels;
+        EXPECT_NEAR(MeanGrey(image.GetSubImage({column, 0, 1, pixels})), kLine, 6) << pixels;
     }
 }
 

@@ -133,6 +133,12 @@ TEST_F(BlockWindows, SettingsTakePicturesFromAnyPathAndNameARefusedSize) {
     EXPECT_EQ(block.GetVersion(), 1.2);
 }
 
+TEST_F(BlockWindows, AScriptDeletesABlockWhoseWindowHoldsAWrongEntry) {
+    Type(FieldOf(OpenBlockWindow(0), VqBBSettingsPanel::kIdSizeZ), "0,5");
+    Do("b.delete()");
+    EXPECT_THAT(boxes.texts, IsEmpty()) << "the script would wait for the user";
+}
+
 TEST_F(BlockWindows, VariablesAreAddedEditedRenamedAndRemoved) {
     VqBBFrame& frame = OpenBlockWindow(1);
     VqBBVariablePanel& page = *FindInside<VqBBVariablePanel>(frame);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "common/containers/list.h"
@@ -76,6 +77,8 @@ private:
 struct CellRange {
     int first = 0, end = 0;
 
+    int Count() const { return end - first; }
+    int Middle() const { return (first + end) / 2; }
     bool operator==(const CellRange&) const = default;
 };
 
@@ -95,26 +98,6 @@ std::vector<CellRange> CellsOfPixels(const std::vector<float>& edges, double fro
     return ranges;
 }
 
-/// What the cells under one pixel have in common.
-struct CellsTogether {
-    int count = 0, sum = 0, lowest = 0xFFFF, highest = 0;
-};
-
-/// Of those whose level is below `end`.
-CellsTogether Gather(const vzCellImage& cells, const CellRange& columns, const CellRange& rows, int end) {
-    CellsTogether all;
-    const std::size_t height = cells.yEdges.size() - 1;
-    for (int i = columns.first; i < columns.end; ++i)
-        for (const int level : std::span(cells.levels).subspan(i * height + rows.first, rows.end - rows.first)) {
-            if (level >= end) continue;
-            ++all.count;
-            all.sum += level;
-            all.lowest = std::min(all.lowest, level);
-            all.highest = std::max(all.highest, level);
-        }
-    return all;
-}
-
 /// By how many levels neighbouring cells usually differ: little where there is no noise.
 int FindRoughness(const vzCellImage& cells) {
     constexpr std::size_t kSamples = 10007;
@@ -130,27 +113,142 @@ int FindRoughness(const vzCellImage& cells) {
     return *median;
 }
 
-/// The mean, unless a cell stands out from the others by more than noise does. In decibels noise has deep dips, so a
-/// low cell counts only where it is alone.
-int LevelToShow(const CellsTogether& cells, int roughness) {
-    constexpr int kTwiceNoisePeak = 5, kNoiseDip = 15, kAlone = 4;
-    // How far the highest and the lowest lie from the mean of the others, and the roughness, each times their number.
-    const long above = 1L * cells.highest * cells.count - cells.sum,
-               below = cells.sum - 1L * cells.lowest * cells.count;
-    const long usual = 1L * roughness * (cells.count - 1);
-    if (below > kNoiseDip * usual && below > kAlone * above) return cells.lowest;
-    if (2 * above > kTwiceNoisePeak * usual) return cells.highest;
-    return (cells.sum + cells.count / 2) / cells.count;
-}
+/// Gives pixels that lie over several cells their levels. Each shows the first of these that there is:
+/// - a cell that stands out from the others by more than noise does;
+/// - its part of a line along an axis, if the line does so in the mean of 16 cells: 3 dB above noise are enough;
+/// - the mean of its cells.
+class CellThinner {
+public:
+    explicit CellThinner(const vzCellImage& cells)
+        : cells_(cells),
+          width_(static_cast<int>(cells.xEdges.size()) - 1),
+          height_(static_cast<int>(cells.yEdges.size()) - 1),
+          colourless_(static_cast<int>(cells.colours.size())),
+          roughness_(FindRoughness(cells)) {
+        SumLines();
+    }
 
-/// Of the pixel under which these cells lie; beyond the colours where nothing is to be painted.
-int LevelOfPixel(const vzCellImage& cells, const CellRange& columns, const CellRange& rows, int roughness) {
-    const int colourless = static_cast<int>(cells.colours.size());
-    if (columns.end == columns.first + 1 && rows.end == rows.first + 1)
-        return std::min<int>(cells.levels[columns.first * (cells.yEdges.size() - 1) + rows.first], colourless);
-    const CellsTogether pixel = Gather(cells, columns, rows, colourless);
-    return pixel.count > 0 ? LevelToShow(pixel, roughness) : colourless;
-}
+    /// Beyond the colours where nothing is to be painted.
+    int LevelOf(const CellRange& columns, const CellRange& rows) const {
+        if (columns.Count() == 1 && rows.Count() == 1)
+            return std::min<int>(Column(columns.first)[rows.first], colourless_);
+        const Together pixel = Gather(columns, rows);
+        if (pixel.count == 0) return colourless_;
+        if (const std::optional<int> level = FindOutstandingCell(pixel)) return *level;
+        if (const std::optional<int> row = FindRow(columns, rows)) return MeanOf(Gather(columns, {*row, *row + 1}));
+        if (const std::optional<int> column = FindColumn(columns, rows))
+            return MeanOf(Gather({*column, *column + 1}, rows));
+        return MeanOf(pixel);
+    }
+
+private:
+    static constexpr int kLineLength = 16;
+
+    /// What some cells have in common, but for those without a colour.
+    struct Together {
+        int count = 0, sum = 0, lowest = 0xFFFF, highest = 0;
+    };
+
+    const std::uint16_t* Column(int i) const { return cells_.levels.data() + static_cast<std::size_t>(i) * height_; }
+
+    Together Gather(const CellRange& columns, const CellRange& rows) const {
+        Together all;
+        for (int i = columns.first; i < columns.end; ++i)
+            for (const int level : std::span(Column(i) + rows.first, rows.Count())) {
+                if (level >= colourless_) continue;
+                ++all.count;
+                all.sum += level;
+                all.lowest = std::min(all.lowest, level);
+                all.highest = std::max(all.highest, level);
+            }
+        return all;
+    }
+
+    int MeanOf(const Together& cells) const {
+        return cells.count > 0 ? (cells.sum + cells.count / 2) / cells.count : colourless_;
+    }
+
+    /// In decibels noise has deep dips, so a low cell counts only where it is alone.
+    std::optional<int> FindOutstandingCell(const Together& cells) const {
+        constexpr int kTwiceNoisePeak = 5, kNoiseDip = 15, kAlone = 4;
+        // How far the highest and the lowest lie from the mean of the others, and the roughness, each times their
+        // number.
+        const long above = 1L * cells.highest * cells.count - cells.sum,
+                   below = cells.sum - 1L * cells.lowest * cells.count;
+        const long usual = 1L * roughness_ * (cells.count - 1);
+        if (below > kNoiseDip * usual && below > kAlone * above) return cells.lowest;
+        if (2 * above > kTwiceNoisePeak * usual) return cells.highest;
+        return std::nullopt;
+    }
+
+    // Lines. The map is cut into pieces of rows and of columns, so that each cell is read only once.
+
+    static int CountPieces(int cells) { return (cells + kLineLength - 1) / kLineLength; }
+
+    void SumLines() {
+        rowPieces_.resize(static_cast<std::size_t>(CountPieces(width_)) * height_);
+        columnPieces_.reserve(static_cast<std::size_t>(CountPieces(height_)) * width_);
+        for (int i = 0; i < width_; ++i) {
+            const std::span column(Column(i), height_);
+            const std::span rows(rowPieces_.data() + 1L * (i / kLineLength) * height_, height_);
+            for (int j = 0; j < height_; j += kLineLength) {
+                const int length = std::min(kLineLength, height_ - j);
+                columnPieces_.push_back(AddPiece(column.subspan(j, length), rows.subspan(j, length), colourless_));
+            }
+        }
+    }
+
+    /// Adds each level to its row, and gives their sum.
+    static int AddPiece(std::span<const std::uint16_t> levels, std::span<int> rows, int colourless) {
+        int sum = 0;
+        for (std::size_t j = 0; j < levels.size(); ++j) {
+            const int level = levels[j] < colourless ? levels[j] : 0;
+            rows[j] += level;
+            sum += level;
+        }
+        return sum;
+    }
+
+    /// Of some lines side by side.
+    struct Brightest {
+        int line = 0, sum = -1, count = 0;
+        long sumOfAll = 0;
+
+        void Add(int next, int sumOfNext) {
+            if (sumOfNext > sum) line = next, sum = sumOfNext;
+            sumOfAll += sumOfNext;
+            ++count;
+        }
+    };
+
+    std::optional<int> FindRow(const CellRange& columns, const CellRange& rows) const {
+        const int* const piece = rowPieces_.data() + 1L * (columns.Middle() / kLineLength) * height_;
+        Brightest row;
+        for (int j = rows.first; j < rows.end; ++j) row.Add(j, piece[j]);
+        return LineIfOutstanding(row);
+    }
+
+    std::optional<int> FindColumn(const CellRange& columns, const CellRange& rows) const {
+        const int piece = rows.Middle() / kLineLength, pieces = CountPieces(height_);
+        Brightest column;
+        for (int i = columns.first; i < columns.end; ++i) column.Add(i, columnPieces_[1L * i * pieces + piece]);
+        return LineIfOutstanding(column);
+    }
+
+    /// The sum of n cells of noise varies by the root of n more than a cell does.
+    std::optional<int> LineIfOutstanding(const Brightest& brightest) const {
+        constexpr double kNoisePeak = 3.5;
+        // How far it lies above the mean of the others, and the roughness, each times their number.
+        const auto above = static_cast<double>(1L * brightest.sum * brightest.count - brightest.sumOfAll);
+        const double usual = kNoisePeak * kNoisePeak * kLineLength * roughness_ * roughness_;
+        const bool isOutstanding = above > 0 && above * above > usual * brightest.count * (brightest.count - 1);
+        return isOutstanding ? std::optional(brightest.line) : std::nullopt;
+    }
+
+    const vzCellImage& cells_;
+    int width_, height_, colourless_, roughness_;
+    std::vector<int> rowPieces_, columnPieces_;  ///< sums of levels
+};
 
 std::uint32_t ToArgb(vzColour c) {
     return c.transparent ? 0 : 0xFF000000u | c.red << 16 | c.green << 8 | c.blue;
@@ -183,7 +281,7 @@ CairoSurface RenderCells(const vzCellImage& cells, const std::vector<vzColour>& 
     const std::vector<CellRange> rows = CellsOfPixels(cells.yEdges, area.top, area.bottom, height);
     std::vector<std::uint32_t> inks(cells.colours.size() + 1, 0);
     std::ranges::transform(colours, inks.begin(), ToArgb);
-    const int roughness = FindRoughness(cells);
+    const CellThinner thinner(cells);
 
     // The cells lie column by column and the pixels row by row: a strip of columns at a time keeps both in the cache.
     constexpr int kStrip = 16;
@@ -200,7 +298,7 @@ CairoSurface RenderCells(const vzCellImage& cells, const std::vector<vzColour>& 
                 else if (y > 0 && rows[y] == rows[y - 1])
                     *pixel = pixel[-kStrip];
                 else
-                    *pixel = inks[LevelOfPixel(cells, column, rows[y], roughness)];
+                    *pixel = inks[thinner.LevelOf(column, rows[y])];
             }
         }
         for (int y = 0; y < height; ++y)

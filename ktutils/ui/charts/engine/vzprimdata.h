@@ -49,8 +49,9 @@ struct projectPlaneParms {
     }
 };
 
-/// A grid of coloured cells, painted as one image. Where several cells share a pixel, it shows their mean level, or the
-/// level of one that stands out. So noise keeps its level, and peaks stay visible at every size.
+/// A grid of coloured cells, painted as one image. Where several cells share a pixel, it shows their mean level, or
+/// that of a cell or line that stands out. So noise keeps its level, and peaks and weak lines stay visible at every
+/// size.
 struct vzCellImage {
     /// Units, ascending or descending; one more than there are cells. Cells may have no width.
     std::vector<float> xEdges, yEdges;
