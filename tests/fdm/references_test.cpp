@@ -10,6 +10,7 @@ namespace {
 
 using testing::DoubleNear;
 using testing::Pointwise;
+using testing::SizeIs;
 
 class FdmReference : public FdmGuides {
 protected:
@@ -101,6 +102,33 @@ TEST_F(FdmReference, AWireKeepsItsModesBetweenNearTransparentWalls) {
     solveWithin(0.22, 50);
     Do("g.lhsbc.type=4; g.rhsbc.type=4; g.botbc.type=4; g.topbc.type=4");
     EXPECT_THAT(Solve(44, 33, 2), Pointwise(DoubleNear(2e-3), wide));
+}
+
+TEST_F(FdmReference, BetweenTransparentWallsModesKeepTheirRankAndTheWindowOfTheSearch) {
+    NewGuide("rwguideNode", 1.55);
+    AddSlice(0.05, {{0.25, 1.444}});
+    AddSlice(0.8, {{0.05, 1.444}, {0.1, 3.48}, {0.1, 1.444}});
+    AddSlice(0.1, {{0.25, 1.444}});
+    Do("g.lhsbc.type=4; g.rhsbc.type=4; g.botbc.type=4; g.topbc.type=4");
+    const std::vector<double> modes = Solve(40, 40, 3);
+    ASSERT_THAT(modes, SizeIs(3));
+    EXPECT_GT(modes[1], 1.444) << "the guide holds a mode of each polarisation";
+    Do("e.unalloc()");
+    EXPECT_THAT(Solve(40, 40, 2), Pointwise(DoubleNear(1e-6), {modes[0], modes[1]}));
+    Do(Text("e.unalloc(); e.rvp.evstart=%.17g", (modes[0] - 0.01) * 2 * std::numbers::pi / 1.55));
+    EXPECT_NEAR(Solve(40, 40, 3).at(0), modes[1], 1e-6);
+}
+
+TEST_F(FdmReference, ARidgeWhoseLayersReachTransparentSidesMayHaveAnotherOneNearBelow) {
+    const auto solveWith = [&](double substrate) {
+        NewGuide("rwguideNode", 1.55);
+        AddSlice(1, {{substrate, 3.17}, {0.3, 3.4}, {0.2, 3.17}, {0.6, 1}});
+        AddSlice(2, {{substrate, 3.17}, {0.3, 3.4}, {0.8, 3.17}});
+        AddSlice(1, {{substrate, 3.17}, {0.3, 3.4}, {0.2, 3.17}, {0.6, 1}});
+        Do("g.lhsbc.type=4; g.rhsbc.type=4; g.botbc.type=4");
+        return Solve(80, static_cast<int>(20 * (substrate + 1.1) + 0.5), 1).at(0);
+    };
+    EXPECT_NEAR(solveWith(1), solveWith(3), 5e-6);
 }
 
 TEST_F(FdmReference, AGapBetweenMetalsHasItsPlasmonWhereTheSearchBeginsAboveIt) {

@@ -85,17 +85,14 @@ TEST_F(Database, WarnsOnceWhereADefinitionIsNotWhatItSeems) {
          "RIX_POLYL has no effect in material \"B\", whose index comes from another model.\n"},
         {"BEGIN A\nRIX_A1L 8 0.2\nEND\nBEGIN B << A\nRIX_POLYT 2 0 1e-4\nEND\n",
          "RIX_POLYT has no effect in material \"B\", whose index comes from another model.\n"},
+        {"BEGIN A\nRIX_A1L 8 0.2\nEND\nBEGIN B << A\nRIX_POLYL 2 7 0.1\nEND\n",
+         "RIX_POLYL and the constants of RIX_A1L or RIX_A2L replace each other in material \"B\".\n"},
         {"BEGIN A\nRIX_POLYX 1 3\nEND\nBEGIN B << A\nRIX_POLYL 2 0 -0.1\nRIX_POLYT 2 0 1e-4\nEND\n", ""},
         {"BEGIN A\nANAL_SILICA1 25 0\nEND\nBEGIN B << A\nRIX_POLYL 2 0 -0.1\nRIX_POLYX 1 3\nEND\n", ""}};
     for (const auto& [entries, warning] : cases) {
         Load(entries);
         EXPECT_EQ(std::exchange(lines.warnings, ""), warning) << entries;
     }
-}
-
-TEST_F(Database, ATermThatHasNoEffectLeavesTheInheritedIndexAlone) {
-    const Materbase& database = Load("BEGIN A\nRIX_A1L 8 0.2\nEND\nBEGIN B << A\nRIX_POLYL 2 1 -0.1\nEND\n");
-    EXPECT_EQ(database.maters[1]->nr(0, 1.55, 25), database.maters[0]->nr(0, 1.55, 25));
 }
 
 TEST_F(Database, IsSharedByItsRealPath) {

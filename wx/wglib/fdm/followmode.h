@@ -2,6 +2,8 @@
 
 // One mode again, from an earlier one. Failures are in `error`.
 
+#include <cmath>
+
 #include "wx/wglib/fdm/fdmoperator.h"
 #include "wx/wglib/fdm/sparseeigen.h"
 
@@ -16,22 +18,26 @@ class fdmOpenWalls {
 public:
     fdmOpenWalls(const fdmMesh& mesh, const fdmProblem& problem, double k0);
 
-    /// Serves to find all modes, and for good those whose index is below that of any layer at a transparent side.
+    /// Serves to find all modes, and for good those that the guide does not hold: their index is below that of waves
+    /// which the layers at a transparent side guide away.
     double GetFirstEstimate() const { return firstEstimate_; }
     /// One that serves for a mode whose eigenvalue is known about.
     double GetEstimateNear(double eigenvalue) const { return eigenvalue > edge_ ? eigenvalue : firstEstimate_; }
     /// Exchanges a mode of the operator with the given estimate for the one that decays as its own eigenvalue says.
-    /// False, with the mode that the first estimate gives, when that layer's index is higher.
+    /// False, with the mode that the first estimate gives, when the guide does not hold it.
     bool Settle(EigenPair& mode, double estimate) const;
 
+    /// About the most that the eigenvalue of a mode can rise to when its field decays slower than it does now, per um.
+    double GetHighestFor(const EigenPair& mode, double decay) const;
+    double GetFirstDecay() const { return std::sqrt(firstEstimate_ - edge_); }
+
 private:
-    double DecayAtWalls(double estimate, double eigenvalue) const;
-    bool MayReachEdge(const EigenPair& mode, double decay) const;
+    std::optional<double> ImproveEstimate(double estimate, const EigenPair& mode) const;
     bool Solve(EigenPair& mode, double estimate) const;
 
     const fdmMesh& mesh_;
     fdmProblem problem_;
     double k0_;
-    double edge_;  ///< down to this eigenvalue fields decay beyond all transparent sides
+    double edge_ = 0;  ///< down to this eigenvalue fields decay beyond all transparent sides
     double firstEstimate_;
 };

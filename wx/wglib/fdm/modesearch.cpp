@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <list>
 #include <new>
 #include <utility>
@@ -27,6 +28,8 @@ constexpr int kSpareModes = 2;
 constexpr int kOpenBatch = 16;
 /// After so many modes in a row that the list did not want, none that it wants is likely to come.
 constexpr int kMostUnwantedModes = 200;
+/// A guide between transparent sides that does not hold so many modes of a parity in a row holds none below them.
+constexpr int kMostUnheldModes = 2;
 constexpr double kBytesPerCellAndMode = 250;
 constexpr int kLeastOrder = 3;
 
@@ -83,10 +86,10 @@ public:
         if (!error && wanted_ > 0 && wanted_ < kLeastModesBelowBound) FetchNearest();
 
         while (Source* source = FindHighest()) {
-            const EigenPair pair = source->TakeNext();
-            if (error) return;
+            const EigenPair pair = std::move(source->ready.front());
+            source->ready.pop_front();
             if (lowerBound_ && pair.value.real() < *lowerBound_) return;
-            if (IsSpurious(pair.value)) continue;
+            if (IsSpurious(pair.value) || HasRisenAbove(*source, pair)) continue;
 
             const int foundBefore = context_.found;
             bool goesOn = onFound(MakeMode(*source, pair), 0, context_);
@@ -111,23 +114,36 @@ private:
               spectrum(block.GetMatrix(), options),
               openWalls(openWalls) {}
 
-        /// With the vector of the whole mesh.
-        EigenPair TakeNext() {
+        /// About the most that the next waiting value may become.
+        double HighestWaiting() const {
+            if (spectrum.waiting.empty()) return -std::numeric_limits<double>::infinity();
+            const EigenPair& next = spectrum.waiting.front();
+            if (!Settles()) return next.value.real();
+            return openWalls->GetHighestFor({next.value, block.ToWhole(next.vector)}, openWalls->GetFirstDecay());
+        }
+
+        /// Moves the next waiting value to `ready`.
+        void MakeReady() {
             EigenPair pair = std::move(spectrum.waiting.front());
             spectrum.waiting.pop_front();
             pair.vector = block.ToWhole(pair.vector);
-            // Below one that the guide does not hold, it holds no other of this parity.
-            if (openWalls && holdsNext)
-                holdsNext = pair.value.imag() == 0 && openWalls->Settle(pair, openWalls->GetFirstEstimate());
-            return pair;
+            if (Settles()) {
+                const bool isHeld = pair.value.imag() == 0 && openWalls->Settle(pair, openWalls->GetFirstEstimate());
+                unheld = isHeld ? 0 : unheld + 1;
+            }
+            const auto value = [](const EigenPair& each) { return each.value.real(); };
+            ready.insert(std::ranges::upper_bound(ready, value(pair), std::greater(), value), std::move(pair));
         }
+
+        bool Settles() const { return openWalls && unheld < kMostUnheldModes; }
 
         const fdmMesh& mesh;
         Planes planes;
         ParityBlock block;
         FallingSpectrum spectrum;
         std::optional<fdmOpenWalls> openWalls;  ///< of a straight guide with transparent sides
-        bool holdsNext = true;
+        int unheld = 0;                         ///< in a row
+        std::deque<EigenPair> ready;            ///< falling, with the vectors of the whole mesh
         /// Of a leaky bend: the sign of a conjugate pair's imaginary part that stands for a loss.
         bool wantsUpperBranch = false;
     };
@@ -179,7 +195,8 @@ private:
             std::vector<double> distances;
             for (Source& source : sources_) {
                 if (&source.mesh != &mesh) continue;
-                source.spectrum.FetchNearest(wanted_);
+                // Between transparent sides, lower ones may overtake.
+                source.spectrum.FetchNearest(source.openWalls ? wanted_ + kSpareModes : wanted_);
                 for (const EigenPair& pair : source.spectrum.waiting) distances.push_back(std::abs(pair.value - bound));
             }
             if (std::ssize(distances) <= wanted_) continue;
@@ -210,15 +227,20 @@ private:
 
     /// The source whose next eigenvalue is the largest; null when all are exhausted, or on failure.
     Source* FindHighest() {
-        Source* highest = nullptr;
         for (Source& source : sources_) {
-            const std::deque<EigenPair>& waiting = source.spectrum.waiting;
-            if (waiting.empty()) source.spectrum.Fetch(BatchSize(source.mesh));
-            if (waiting.empty()) continue;
-            if (!highest || waiting.front().value.real() > highest->spectrum.waiting.front().value.real())
-                highest = &source;
+            if (source.ready.empty() && source.spectrum.waiting.empty()) source.spectrum.Fetch(BatchSize(source.mesh));
         }
-        return error ? nullptr : highest;
+        const auto highestReady = [](const Source& source) {
+            return source.ready.empty() ? -std::numeric_limits<double>::infinity() : source.ready.front().value.real();
+        };
+        while (!error && !sources_.empty()) {
+            Source& highest = *std::ranges::max_element(sources_, {}, highestReady);
+            Source& rival = *std::ranges::max_element(sources_, {}, &Source::HighestWaiting);
+            if (rival.spectrum.waiting.empty() || rival.HighestWaiting() <= highestReady(highest))
+                return highest.ready.empty() ? nullptr : &highest;
+            rival.MakeReady();
+        }
+        return nullptr;
     }
 
     /// Among the first values, a leap from well above 0 to below it is not trusted.
@@ -227,6 +249,12 @@ private:
         const std::complex<double> previous = std::exchange(previous_, value);
         const bool leaps = value.real() < 0 && previous.real() > 0 && std::abs(previous) > std::abs(first_) / 10;
         return value.real() == 0 || (leaps && met_ <= wanted_);
+    }
+
+    /// Between transparent sides a mode may rise out of the window when it gets its own decay.
+    bool HasRisenAbove(const Source& source, const EigenPair& pair) const {
+        const bool takesNearest = wanted_ > 0 && wanted_ < kLeastModesBelowBound;
+        return source.openWalls && upperBound_ && !takesNearest && pair.value.real() > *upperBound_;
     }
 
     wgEval MakeMode(const Source& source, const EigenPair& pair) {

@@ -26,10 +26,13 @@ KTString WithoutArguments(TextView text) {
 }
 
 /// Most often the model is inherited, and the keyword was meant to change its index.
-void WarnOfIgnoredTerms(const MaterB& material, const std::set<std::string>& keywords) {
-    for (const std::string& keyword : keywords)
-        wlprintf("%s has no effect in material \"%s\", whose index comes from another model.\n", keyword.c_str(),
-                 Excerpt(material.fullName).Chars());
+void WarnOfMisplacedTerms(const MaterB& material, const std::set<std::string>& keywords) {
+    for (const std::string& keyword : keywords) {
+        const bool sharesConstants = material.HasPoleIndex() && EqualsIgnoringCase(keyword, "RIX_POLYL");
+        wlprintf(sharesConstants ? "%s and the constants of RIX_A1L or RIX_A2L replace each other in material \"%s\".\n"
+                                 : "%s has no effect in material \"%s\", whose index comes from another model.\n",
+                 keyword.c_str(), Excerpt(material.fullName).Chars());
+    }
 }
 
 }  // namespace
@@ -141,7 +144,7 @@ bool DatabaseReader::ReadKeywords(MaterB& material) {
     while (GoToNextItem()) {
         const std::string keyword = ReadWord(file_.get());
         if (EqualsIgnoringCase(keyword, "END")) {
-            if (!material.HasPolynomialIndex()) WarnOfIgnoredTerms(material, indexTerms);
+            if (!material.HasPolynomialIndex()) WarnOfMisplacedTerms(material, indexTerms);
             return true;
         }
         if (EqualsIgnoringCase(keyword, "RIX_POLYL") || EqualsIgnoringCase(keyword, "RIX_POLYT"))

@@ -85,14 +85,14 @@ const DStensor& MaterB::polyRIX(double mx, double, double lambda, double T) cons
 }
 
 const DStensor& MaterB::anal1RIX(double mx, double, double lambda, double) const {
-    const double a = rixConstants[0];
-    const double b = rixConstants[1];
+    const double a = rixPolyL.coef[0];
+    const double b = rixPolyL.coef[1];
     return StoreIndexWithPolyX(std::sqrt(1 + a * Square(lambda) / (Square(lambda) - b)), mx, lambda);
 }
 
 const DStensor& MaterB::anal2RIX(double mx, double, double lambda, double) const {
-    const double fromPole = lambda - rixConstants[0];
-    return StoreIndexWithPolyX(poly(1 / fromPole, 2, &rixConstants[1]), mx, lambda);
+    const double fromPole = lambda - rixPolyL.coef[0];
+    return StoreIndexWithPolyX(poly(1 / fromPole, 2, &rixPolyL.coef[1]), mx, lambda);
 }
 
 const DStensor& MaterB::FuncXYRIX(double mx, double my, double lambda, double T) const {

@@ -258,7 +258,7 @@ MaterialPolynomial MaterB::KeywordReader::Polynomial(double divisor) {
 // Index and loss
 
 void MaterB::KeywordReader::Constants(int count) {
-    for (double& constant : std::span(m.rixConstants, count)) constant = Number();
+    for (double& constant : std::span(m.rixPolyL.coef, count)) constant = Number();
 }
 
 void MaterB::KeywordReader::Expression(MaterialExpression& expression) {

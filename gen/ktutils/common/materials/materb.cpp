@@ -47,6 +47,10 @@ bool MaterB::HasPolynomialIndex() const {
     return rixFn == &MaterB::polyRIX || rixFn == &MaterB::FuncXYRIX;
 }
 
+bool MaterB::HasPoleIndex() const {
+    return rixFn == &MaterB::anal1RIX || rixFn == &MaterB::anal2RIX;
+}
+
 void MaterB::EOCoefs(CouplingTable& out) const {
     for (int i = 1; i <= 6; ++i) std::copy_n(&eoCoef[i][1], 3, &out[i][1]);
 }

@@ -44,6 +44,8 @@ public:
     bool useEpsilonFn() const;
     /// Whether the index has terms in the wavelength and the temperature that RIX_POLYL and RIX_POLYT give.
     bool HasPolynomialIndex() const;
+    /// Whether the index is of RIX_A1L or RIX_A2L, whose constants stand where RIX_POLYL puts its own.
+    bool HasPoleIndex() const;
     void EOCoefs(CouplingTable& out) const;
     void PhotoElasticTensor(CouplingTable& out) const;
 

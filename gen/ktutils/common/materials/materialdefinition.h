@@ -95,7 +95,6 @@ struct MaterialDefinition {
 
     // Refractive index. Arrays of three hold xx, yy and zz.
     MaterialPolynomial rixPolyX[3], rixPolyL, rixPolyT, ngPolyL;
-    double rixConstants[4] = {};  ///< of RIX_A1L and RIX_A2L
     MaterialExpression rixExpr, ngExpr;
     MatFunction2D rixFuncXY{"RIX_FUNCXY", "mxFrac", "myFrac"};
     const CSpline* metalTable = nullptr;
