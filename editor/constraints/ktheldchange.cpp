@@ -41,6 +41,14 @@ ktHeldChange::Outline ktHeldChange::GetOutline() const {
     return ktConstraint::GetAlignmentPoints(object_);
 }
 
+void ktHeldChange::SetKind(Kind kind) {
+    kind_ = kind;
+    if (kind != Kind::kPlacing) return;
+    for (const auto& constraint : object_.GetDevice()->GetConstraints())
+        for (ktAppPlacedObject* object : constraint->GetObjects())
+            if (!allBefore_.contains(object)) allBefore_[object] = object->SavePlacementSnapshot();
+}
+
 void ktHeldChange::NoteWish() {
     wish_ = GetOutline();
     wishedPlace_ = object_.GetPosition();
@@ -51,10 +59,16 @@ void ktHeldChange::TakeBackIfHeld() {
     if (isPlaced) return;
     const bool hasStayed = AreSame(GetOutline(), outlineBefore_);
     if (kind_ == Kind::kPlacing)
-        object_.RestorePlacementSnapshot(*before_);
+        RestoreAll();
     else if (hasStayed ? !RestorePosition() : kind_ == Kind::kStatement || !HasMissedPlace())
         return;
     refusal_ = Explain();
+}
+
+/// What has followed would come back by itself, but only to within the last digits.
+void ktHeldChange::RestoreAll() {
+    const ktChange untilAllAreBack(*object_.GetDevice());
+    for (const auto& [object, before] : allBefore_) object->RestorePlacementSnapshot(*before);
 }
 
 /// False, and nothing restored, when the object has got a new formula: that stays, with the distance to where the

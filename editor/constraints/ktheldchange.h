@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <unordered_map>
 
 #include "common/geometry/placement.h"
 
@@ -22,7 +23,7 @@ public:
     static std::shared_ptr<ktHeldChange> Begin(ktAppObject& object);
     ~ktHeldChange();
 
-    void SetKind(Kind kind) { kind_ = kind; }
+    void SetKind(Kind kind);
     /// When all is changed that shall be, but the constraints have not been solved.
     void NoteWish();
     /// When they have been. Takes back what they have thwarted, with the formulas.
@@ -36,12 +37,15 @@ private:
     explicit ktHeldChange(ktAppPlacedObject& object);
     Outline GetOutline() const;
     bool HasMissedPlace() const;
+    void RestoreAll();
     bool RestorePosition();
     KTString Explain() const;
 
     ktAppPlacedObject& object_;
     Kind kind_ = Kind::kBatch;
     std::unique_ptr<ktPlacementSnapshot> before_;
+    /// Before a placing: all that the constraints can move.
+    std::unordered_map<ktAppPlacedObject*, std::unique_ptr<ktPlacementSnapshot>> allBefore_;
     Outline outlineBefore_, wish_;
     PointT<double> placeBefore_, wishedPlace_;
     KTString refusal_ = "";

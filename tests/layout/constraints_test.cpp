@@ -108,6 +108,19 @@ TEST_F(Constraints, APlaceGivenWithASizeOrAnAngleIsTakenInFullOrNotAtAll) {
     }
 }
 
+TEST_F(Constraints, ARefusedPlaceLeavesWhatWouldHaveFollowedToTheLastDigit) {
+    // The first one may go along z, and the second one goes with it.
+    Edit(
+        "@.objects[2].setposition(0.1,0.7); @.addcartesianconstraint(0,1,1,5,3,5); "
+        "@.addcartesianconstraint(1,1,2,5,1,5)");
+    const std::string before = Record();
+    for (const double z : {-6.222, 0.1, 1.9}) {
+        const KTString change = ktFormat("%s.objects[1].setposangle(%g,-7,45)", Document().GetPath().Chars(), z);
+        EXPECT_THAT(FailureOf(change.Str()), testing::HasSubstr("held by constraint 1"));
+        EXPECT_EQ(Record(), before) << z;
+    }
+}
+
 TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
     Edit("@.addcartesianconstraint(1,1,1,5,2,5)");
     const std::string before = Record();
