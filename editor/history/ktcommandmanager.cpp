@@ -97,7 +97,10 @@ std::int64_t PseudoTimeOf(ktDevice& document) {
 
 /// Whether a text gives names to what an undo leaves. The objects that an edit has made go with it.
 bool DefinesLastingNames(const KTString& text, bool isEdit) {
-    return text.Contains("Set ") || (!isEdit && text.Contains("Ref& "));
+    return std::ranges::any_of(ktSplitStatements(text), [isEdit](std::string_view statement) {
+        const std::string_view definition = ktTakeDefinition(statement);
+        return definition.starts_with("Set ") || (!isEdit && definition.starts_with("Ref& "));
+    });
 }
 
 CommandLog& GetLog() {

@@ -93,6 +93,7 @@ TEST_F(Macro, HoldsOnlyWhatIsNeeded) {
         std::string log;
     } cases[] = {
         {{"@C.addfacet(1,8,4)", "undo"}, ""},
+        {{"@C.objects[1].name=\"Set 1\"", "undo"}, ""},
         {{"@C.addfacet(1,8,4)", "@C.addfacet(1,9,4)", "undo", "undo", "redo", "@C.objects[6].name"},
          "@C.addfacet(1,8,4)\n@C.objects[6].name\n"},
         {{"@C.addfacet(1,8,4); @C.addfacet(9,8,4)", "@C.removeobject(9)", "nothing"}, ""},
