@@ -56,8 +56,8 @@ TEST_F(TextNodes, AnyTextComesBackFromTheFile) {
 
 TEST_F(TextNodes, BlocksHaveTheStoredFormAndOthersAreRefused) {
     ASSERT_TRUE(Read(Notes(), "begin <notesTB(1.0)>\njunk>one\nunmarked\n>\nend\n"));
-    EXPECT_EQ(Notes().getText(), "\n");
-    EXPECT_EQ(BlockText(Notes()), "begin <notesTB(1.0)> \"n\"\n  >\n  junk>one\n  unmarked\nend\n");
+    EXPECT_EQ(BlockText(Notes()), "begin <notesTB(1.0)> \"n\"\n  >one\n  >\n  junk\n  unmarked\nend\n");
+    EXPECT_EQ(Notes().getText(), "one\n\n");
     const std::string script = "begin <scriptTB(1.0)> \"s\"\n  1 //script language\n  PARAMETER = a\n  >pass\nend\n";
     ASSERT_TRUE(Read(Script(), script));
 

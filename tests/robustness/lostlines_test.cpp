@@ -1,28 +1,13 @@
 #include <algorithm>
 #include <map>
 #include <set>
-#include <sstream>
 
 #include "common/files/textblock.h"
+#include "robustness/nodetext.h"
 #include "support/scriptedproject.h"
 #include "ui/projects/ktprojman.h"
 
 namespace {
-
-using Lines = std::vector<std::string>;
-
-Lines LinesOf(std::string_view text) {
-    std::istringstream in{std::string(text)};
-    Lines lines;
-    for (std::string line; std::getline(in, line);) lines.push_back(line);
-    return lines;
-}
-
-std::string Joined(const Lines& lines) {
-    std::string text;
-    for (const std::string& line : lines) text += line + "\n";
-    return text;
-}
 
 std::string WithoutIndents(const std::string& text) {
     Lines lines = LinesOf(text);
@@ -101,12 +86,6 @@ protected:
         return complaint;
     }
 
-    static std::string TextOf(ktProjectNode& node) {
-        TextBlock block;
-        node.WriteTB(block);
-        return std::string(block.Text());
-    }
-
     void TryEachLine(ktProjectNode& node) {
         const std::string whole = TextOf(node);
         const Lines sound = LinesOf(whole);
@@ -158,6 +137,21 @@ private:
 TEST_F(LostLines, LeaveTheSameDocumentOrAreNamed) {
     for (const char* project : {"p", "lib"})
         for (ktProjectNode* node : List<ktProjectNode*>(At<ktProjectNode>(project).getNodes())) TryEachLine(*node);
+}
+
+TEST_F(LostLines, OneBeyondTheCountOfATableIsNamedAndPassedOver) {
+    SaveAndReopen();
+    const std::string sound = Saved(), file = folder.Read("p.prj");
+    for (const std::string type : {"SMFuncData", "UserDefFunc", "rixprofile"}) {
+        std::string text = file;
+        const std::size_t end = text.find("end\n", text.find("begin <" + type));
+        ASSERT_NE(end, text.npos) << type;
+        folder.Write("p.prj", text.insert(end, "9 9 9 9\n"));
+        lines.warnings.clear();
+        Open();
+        EXPECT_THAT(lines.warnings, testing::HasSubstr("A line too many")) << type;
+        EXPECT_EQ(Saved(), sound) << type;
+    }
 }
 
 }  // namespace

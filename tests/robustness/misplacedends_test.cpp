@@ -1,113 +1,132 @@
 #include <algorithm>
 #include <set>
-#include <sstream>
 
 #include "common/files/blocklines.h"
+#include "common/files/textblock.h"
+#include "robustness/nodetext.h"
 #include "robustness/wholeprogram.h"
+#include "ui/projects/ktprojman.h"
 
 namespace {
 
-using Lines = std::vector<std::string>;
+/// The lines that `after` lacks, whatever their indents and their order.
+std::string Missing(const Lines& before, const Lines& after) {
+    const auto sorted = [](Lines lines) {
+        for (std::string& line : lines) line = Trimmed(line);
+        std::ranges::sort(lines);
+        return lines;
+    };
+    Lines missing;
+    std::ranges::set_difference(sorted(before), sorted(after), std::back_inserter(missing));
+    return Joined(missing);
+}
 
-Lines LinesOf(const std::string& text) {
-    std::istringstream in(text);
-    Lines lines;
-    for (std::string line; std::getline(in, line);) lines.push_back(line);
+Lines WithEndMoved(Lines lines, std::size_t from, std::size_t to) {
+    const std::string end = lines[from];
+    lines.erase(lines.begin() + from);
+    lines.insert(lines.begin() + to, end);
     return lines;
 }
 
-std::string Joined(const Lines& lines) {
-    std::string text;
-    for (const std::string& line : lines) text += line + "\n";
-    return text;
+/// Behind the end of the block that follows, or its own place when none does.
+std::size_t BehindTheNext(const Lines& lines, std::size_t end) {
+    int depth = 0;
+    for (std::size_t i = end + 1; i < lines.size(); ++i) {
+        depth += ktNestingStep(lines[i]);
+        if (depth < 0) break;
+        if (depth == 0 && ktNestingStep(lines[i]) < 0) return i;
+    }
+    return end;
 }
 
-std::multiset<std::string> WordsOf(const std::string& text) {
-    std::multiset<std::string> words;
-    for (const std::string& line : LinesOf(text)) words.emplace(Trimmed(line));
-    return words;
+bool NamesTheLoss(const std::string& warnings) {
+    return warnings.find("will not be saved") != warnings.npos;
 }
 
-std::size_t IndentOf(const std::string& line) {
-    return line.find_first_not_of(' ');
-}
-
-class MisplacedEnds : public WholeProgram {
+class MisplacedEndsOfNodes : public ScriptedProject {
 protected:
-    /// The lines that are gone after opening and saving without a word about it; empty for a file that is refused.
-    std::string Lost(const std::string& file, const std::string& damaged) {
-        Do("app.closeall()");
-        lines.warnings.clear();
-        folder.Write(file, damaged);
-        FailureOf("app.openproject(" + file + ")");
-        if (Do("app.numsubnodes()") == "0") return "";
-        if (lines.warnings.find("will not be saved") != std::string::npos) return "";
-        Do("app.subnodes[1].savetofile(" + file + ")");
-        std::multiset<std::string> before = WordsOf(damaged), after = WordsOf(folder.Read(file));
-        std::string lost;
-        std::vector<std::string> gone;
-        std::ranges::set_difference(before, after, std::back_inserter(gone));
-        for (const std::string& line : gone) lost += line + "\n";
-        return lost;
+    /// Behind the block that has the time of saving.
+    Lines SavedLines() {
+        const std::string text = folder.Read("q.prj");
+        return LinesOf(text.substr(text.find("\nend\n") + 5));
     }
 
-    /// The file's text behind the block that has the time of saving.
-    std::string ProjectIn(const std::string& file) {
-        const std::string text = folder.Read(file);
-        return text.substr(text.find("\nend\n") + 5);
+    /// What is gone after opening and saving without a word about it.
+    std::string Lost(const Lines& damaged) {
+        Do("app.closeall()");
+        lines.warnings.clear();
+        folder.Write("q.prj", Joined(damaged));
+        FailureOf("app.openproject(q.prj)");
+        if (Do("app.numsubnodes()") == "0" || NamesTheLoss(lines.warnings)) return "";
+        Do("app.subnodes[1].savetofile(q.prj)");
+        return Missing(damaged, SavedLines());
     }
 };
 
-TEST_F(MisplacedEnds, LoseNoLine) {
-    for (const std::string& name : std::vector(Files())) {
-        // A shape is written in other words the first time.
-        Lost("sound" + name, folder.Read(name));
-        const Lines sound = LinesOf(ProjectIn("sound" + name));
-        ASSERT_EQ(Lost("damaged" + name, Joined(sound)), "");
+TEST_F(MisplacedEndsOfNodes, LoseNoLine) {
+    for (const std::string type : {"ktVariablesNode", "notesTB", "scriptTB", "slabwgNode", "rwguideNode", "fwguideNode",
+                                   "mwguideNode", "clgratingnode", "VqDevice", "FsDevice", "VqBB"}) {
+        SCOPED_TRACE(type);
+        const bool isBlock = type == "VqBB";
+        Do("app.closeall(); app.addsubnode(" + std::string(isBlock ? "VqBBLibProject" : "vqEditorProject") + ",Q)");
+        Do("Ref& q = app.subnodes[1]; q.addsubnode(" + type + ",A); q.addsubnode(" + (isBlock ? type : "notesTB") +
+           ",N); q.savetofile(q.prj)");
+        const Lines sound = SavedLines();
+        const std::size_t end = std::ranges::find(sound, "  end") - sound.begin();
 
-        std::set<std::string> tried;  // of the blocks inside nodes, one of each type
-        std::vector<std::string> open;
-        for (std::size_t i = 0; i < sound.size(); ++i) {
+        Lines dropped = sound, doubled = sound;
+        dropped.erase(dropped.begin() + end);
+        doubled.insert(doubled.begin() + end, sound[end]);
+        EXPECT_EQ(Lost(dropped), "");
+        EXPECT_EQ(Lost(doubled), "");
+        EXPECT_EQ(Lost(WithEndMoved(sound, end, end - 1)), "");
+        EXPECT_EQ(Lost(WithEndMoved(sound, end, end + 1)), "");
+        EXPECT_EQ(Lost(WithEndMoved(sound, end, BehindTheNext(sound, end))), "");
+        EXPECT_THAT(lines.warnings, testing::HasSubstr("\"N\" stays in the project"));
+    }
+}
+
+class MisplacedEndsInNodes : public WholeProgram {
+protected:
+    static std::string Lost(ktProjectNode& node, const Lines& damaged) {
+        TextBlock block;
+        block.LoadBlock(Joined(damaged).c_str());
+        const bool isRead = node.ReadTB(block) && !error;
+        error.reset();
+        return isRead ? Missing(damaged, LinesOf(TextOf(node))) : "";  // else its text is kept
+    }
+
+    /// Of each type of block the first.
+    void TryEachType(ktProjectNode& node) {
+        Lost(node, LinesOf(TextOf(node)));  // a shape is written in other words the first time
+        const Lines sound = LinesOf(TextOf(node));
+        ASSERT_EQ(Lost(node, sound), "");
+        Lines open;
+        for (std::size_t i = 0; i + 1 < sound.size(); ++i) {
             const int step = ktNestingStep(sound[i]);
             if (step > 0) open.emplace_back(Trimmed(sound[i]).substr(0, Trimmed(sound[i]).find('(')));
             if (step >= 0) continue;
             const std::string type = open.back();
             open.pop_back();
-            if (open.empty() || (open.size() > 1 && !tried.insert(type).second)) continue;
-
-            const auto nextEnd = std::find_if(sound.begin() + i + 1, sound.end(), [&](const std::string& line) {
-                return ktNestingStep(line) < 0 && IndentOf(line) <= IndentOf(sound[i]);
-            });
-            Lines early = sound, behind = sound;
-            std::swap(early[i - 1], early[i]);
-            std::rotate(behind.begin() + i, behind.begin() + i + 1, behind.begin() + (nextEnd - sound.begin()) + 1);
-            std::vector<std::pair<const char*, Lines>> variants{{"early", early}, {"behind the next", behind}};
-            if (open.size() == 1) {
-                Lines dropped = sound, doubled = sound, late = sound;
-                dropped.erase(dropped.begin() + i);
-                doubled.insert(doubled.begin() + i, sound[i]);
-                std::swap(late[i], late[i + 1]);
-                variants.insert(variants.end(), {{"dropped", dropped}, {"doubled", doubled}, {"late", late}});
+            if (!done_.insert(type).second) continue;
+            const std::size_t early = ktNestingStep(sound[i - 1]) == 0 ? i - 1 : i;
+            for (const std::size_t place : {early, BehindTheNext(sound, i)}) {
+                if (place == i) continue;
+                lines.warnings.clear();
+                const std::string lost = Lost(node, WithEndMoved(sound, i, place));
+                EXPECT_TRUE(lost.empty() || NamesTheLoss(lines.warnings)) << type << " ends at " << sound[place] << "\n"
+                                                                          << lost;
             }
-            for (const auto& [how, damaged] : variants)
-                EXPECT_EQ(Lost("damaged" + name, Joined(damaged)), "") << how << " in " << name << ": " << type;
         }
     }
-}
 
-TEST_F(MisplacedEnds, KeepNotesBehindEachKindOfNode) {
-    for (const std::string type : {"ktVariablesNode", "notesTB", "scriptTB", "slabwgNode", "rwguideNode", "fwguideNode",
-                                   "mwguideNode", "clgratingnode", "VqDevice", "FsDevice"}) {
-        Do("app.closeall(); app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[1]; q.addsubnode(" + type + ",A)");
-        Do("q.addsubnode(notesTB,N); q.subnodes[2].appendtext(\"as grown\"); q.savetofile(q.prj)");
-        std::string text = ProjectIn("q.prj");
-        const std::string end = "  end\n", notes = "  begin <notesTB(1.0)> \"N\"\n    >as grown\n" + end;
-        const std::size_t at = text.find(end + notes);
-        ASSERT_NE(at, text.npos);
-        text.replace(at, end.size() + notes.size(), notes + end);
-        EXPECT_EQ(Lost("q.prj", text), "") << type;
-        EXPECT_THAT(lines.warnings, testing::HasSubstr("\"N\" stays in the project")) << type;
-    }
+private:
+    std::set<std::string> done_;
+};
+
+TEST_F(MisplacedEndsInNodes, LoseNoLine) {
+    for (ktProjectNode* project : ktProjectManager::getProjectManager()->getNodes())
+        for (ktProjectNode* node : List<ktProjectNode*>(project->getNodes())) TryEachType(*node);
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/textblock.h"
-#include "common/text/ascii.h"
 
 namespace {
 
@@ -54,11 +53,10 @@ void ktTextNode::FinishReading(TextBlock& block) {
     text_ = "";
     while (!block.EOB()) {
         if (KeepBlockAmongLines(block)) continue;
-        const std::string_view line = WithoutLeadingSpace(block.NextLine());
-        if (line.starts_with(kLineMark))
-            text_ += line.substr(1);
-        else
-            KeepUnreadLine(line);
+        const std::string_view line = block.NextLine();
+        const std::size_t mark = line.find(kLineMark);
+        if (mark != line.npos) text_ += line.substr(mark + 1);
+        KeepUnreadLine(line.substr(0, mark));
     }
     block.EndRead();
 }

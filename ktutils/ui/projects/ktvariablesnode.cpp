@@ -69,12 +69,8 @@ bool StartReading(TextBlock& block) {
     return true;
 }
 
-bool IsBlankOrComment(std::string_view line) {
-    return Trimmed(line).empty() || Trimmed(line).starts_with("//");
-}
-
 void PreloadLine(ktNameSpace& scope, std::string_view line) {
-    if (IsBlankOrComment(line)) return;
+    if (ktIsBlankOrComment(line)) return;
     const std::optional<Definition> definition = Definition::Parse(line);
     if (!definition) {
         SyntaxErr("Missing equals in variable definition: %s   required format: name = expression\n",
@@ -257,7 +253,7 @@ bool ktVariablesNode::ReadTB(TextBlock& block) {
         const std::string_view line = block.NextLine();
         if (const ktNamedVariable* variable = ClaimLine(*scope, line))
             Take(*variable);
-        else if (!IsBlankOrComment(line))
+        else if (!ktIsBlankOrComment(line))
             KeepUnreadLine(line);
     }
     block.EndRead();

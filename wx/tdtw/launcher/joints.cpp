@@ -53,8 +53,10 @@ bool CheckEnds(const VqLink& link) {
     for (const int end : {1, 2}) {
         const VqPort& port = *link.GetPort(end);
         if (!ResolvePort(&port))
-            return Fail("The link at port %d of \"%s\" leads nowhere: the building block has lost that port.\n",
-                        port.GetPortIndex(), port.GetElement()->GetName().Chars());
+            return Fail(
+                "The link at port %d of \"%s\" leads nowhere: the building block has lost that port. Move or "
+                "delete the link.\n",
+                port.GetPortIndex(), port.GetElement()->GetName().Chars());
     }
     return true;
 }

@@ -29,8 +29,8 @@ bool StageDone(bool succeeded, const char* what) {
 }
 
 bool RefuseLoose(const VqObject& object) {
-    error.set("The %s \"%s\" sits on a terminal of a building block that leads nowhere.\n", object.GetTypeName(),
-              object.GetName().Chars());
+    error.set("The %s \"%s\" sits on a terminal that its building block has lost: move or delete it.\n",
+              object.GetTypeName(), object.GetName().Chars());
     return false;
 }
 

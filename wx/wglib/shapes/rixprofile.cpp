@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/records/blocktypes.h"
 #include "common/text/taketext.h"
 #include "wx/wglib/guides/wgrecord.h"
 #include "wx/wglib/guides/wgregion.h"
@@ -108,7 +109,7 @@ bool RixProfile::ReadTB(TextBlock& block) {
         wgRecord::ReadLineWith(block, [&](KTString& line) { return TakeRow(read, j, line); });
         if (isMissing) break;
     }
-    wgRecord::SkipBlocks(block);
+    ktCheckAllRead(block, kSignature.type);
     block.EndRead();
     *this = read;
     return !error;

@@ -9,6 +9,7 @@ class TextBlock;
 
 /// 1 for a line that opens a text block, -1 for one that closes a text block, else 0.
 int ktNestingStep(std::string_view line);
+bool ktIsBlankOrComment(std::string_view line);
 /// Cuts out the block that the next line begins. Nothing, and the position stays, when it begins none.
 std::optional<TextBlock> ktTakeBlock(FBuff& source);
 /// "name = value". With a blank behind them the names "begin" and "end" would open or close a block.

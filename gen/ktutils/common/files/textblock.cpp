@@ -70,6 +70,10 @@ int ktNestingStep(std::string_view line) {
     return StartsWithWord(line, kBegin) - StartsWithWord(line, kEnd);
 }
 
+bool ktIsBlankOrComment(std::string_view line) {
+    return Trimmed(line).empty() || Trimmed(line).starts_with("//");
+}
+
 std::optional<TextBlock> ktTakeBlock(FBuff& source) {
     const unsigned start = source.getPosn();
     if (TextBlock block; block.LoadBlock(source)) return block;

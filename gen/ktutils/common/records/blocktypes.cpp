@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "common/errors/kterror.h"
+#include "common/files/blocklines.h"
 #include "common/files/textblock.h"
 #include "common/objects/ktclassinfo.h"
 #include "common/records/recordline.h"
+#include "common/text/excerpt.h"
 
 namespace {
 
@@ -37,6 +39,16 @@ constexpr const char* kTypes[] = {
     "VqSMatrix",         "wgevlist",
 };
 
+/// Then those behind it were taken for others.
+bool HasDoubledLine(TextBlock block) {
+    block.GotoBody();
+    for (std::string_view before, line; !block.EOB(); before = line) {
+        line = ktTakeBlock(block) ? "" : Trimmed(block.NextLine());
+        if (!line.empty() && line == before) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool ktCheckIsKnown(const TextBlock& block, const char* readerName) {
@@ -54,14 +66,17 @@ bool ktCheckBlockType(const TextBlock& block, const char* readerName) {
 
 bool ktCheckStrayLine(const TextBlock& block, const char* readerName) {
     const std::string_view line = Trimmed(block.getLastLine());
-    return line.empty() || line.starts_with("//") ||
+    return ktIsBlankOrComment(line) ||
            ktRefuseLine("Unexpected line in %s:\n   %s\n", readerName, KTString(line).Chars());
 }
 
 bool ktCheckAllRead(const TextBlock& block, const char* readerName) {
     while (!block.EOB() && !ktOlderRecord::IsBeingRead()) {
-        block.gets();
-        if (!ktCheckStrayLine(block, readerName)) return false;
+        const std::string line(Trimmed(block.gets()));
+        if (ktIsBlankOrComment(line)) continue;
+        if (ktNestingStep(line) > 0 || HasDoubledLine(block)) return ktCheckStrayLine(block, readerName);
+        wlprintf("A line too many in %s is not used, and will not be saved:\n   %s\n", readerName,
+                 Excerpt(line).Chars());
     }
     return true;
 }

@@ -10,6 +10,7 @@ bool ktCheckBlockType(const TextBlock& block, const char* readerName);
 /// Refuses the line that `block` has last read, where only blocks are expected. Blank lines and comments may stand
 /// anywhere.
 bool ktCheckStrayLine(const TextBlock& block, const char* readerName);
-/// For a reader that has come to the end of its record: refuses the first line that is left over, as when one before it
-/// was doubled. An older record may have lines that nobody reads any more.
+/// For a reader that has come to the end of its record, with all it needs. A line that is left over is named and passed
+/// over. Refused are a block, since its text would be lost, and a doubled line, since those behind it were taken for
+/// others. An older record may have lines that nobody reads any more.
 bool ktCheckAllRead(const TextBlock& block, const char* readerName);
