@@ -117,7 +117,8 @@ public:
     ktConstraint* AddConstraint(std::unique_ptr<ktConstraint> constraint);
     void RemoveConstraint(int i);
     ktConstraintManager& GetConstraintManager() { return *constraintManager_; }
-    /// Names the constraints that are left out, here and in the sub-documents. For a document that has just been opened.
+    /// Names the constraints that are left out, here and in the sub-documents. For a document that has just been
+    /// opened.
     void WarnOfContradictions() const;
 
     // Layers. A list is null where the document has none of that kind.
