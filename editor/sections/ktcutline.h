@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <optional>
 
 #include "common/geometry/vectors.h"
@@ -15,7 +16,7 @@ inline constexpr double ktCutTolerance = 1e-5;
 struct ktCutLine {
     using Point = PointT<double>;
     struct Stretch {
-        double from, to;
+        double from = -std::numeric_limits<double>::infinity(), to = -from;
     };
 
     static ktCutLine Of(const ktSection& section);

@@ -64,10 +64,8 @@ public:
           layer_(layer),
           line_(line),
           local_(line.Inside(object.GetPlacement())),
-          resolution_(resolution) {
-        const Rect reach = ReachOf({}, layer);
-        wallReach_ = std::hypot(std::max(-reach.left, reach.right), std::max(-reach.bottom, reach.top));
-    }
+          resolution_(resolution),
+          wallReach_(layer.GetWallReach()) {}
 
     ktOutlineSet Trace(Stretch reach) {
         for (const double s : FirstPlaces(reach)) {

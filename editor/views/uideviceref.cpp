@@ -4,6 +4,7 @@
 #include "common/geometry/rectangles.h"
 #include "common/numbers/ktnumeric.h"
 #include "editor/frame/kteditorframe.h"
+#include "editor/layers/ktmasklayer.h"
 #include "editor/objects/diffscript.h"
 #include "editor/objects/ktcopymap.h"
 #include "editor/placed/ktdeviceref.h"
@@ -116,9 +117,11 @@ void uiDeviceRef::ForEachViewOn(const ktObjectLayer& layer, bool negative, ktMat
     if (views.empty() && GetNestedReferences().empty()) return;
     const KTPlacement& placement = GetPlacedObject().GetPlacement();
     const ktCutLine cut = ktCutLine::Of(*GetSection()).Inside(stack).Inside(placement);
-    const double start = GetSection()->GetStartCoordinate();
-    const ktCutLine::Stretch stretch{start, start + GetSection()->GetAxisLength()};
-    cut.ForEachCopy(GetPlacedObject(), GetPlacedObject().GetBoundingRect(), stretch, [&](const Point& offset) {
+    Rect firstCopy = GetPlacedObject().GetBoundingRect();
+    if (const auto* mask = dynamic_cast<const ktMaskLayer*>(&layer)) ktGrowRect(firstCopy, mask->GetWallReach());
+    // Its window also shows what lies beside the section.
+    const ktCutLine::Stretch endless;
+    cut.ForEachCopy(GetPlacedObject(), firstCopy, endless, [&](const Point& offset) {
         const Point position = placement.ToAbs(offset);
         stack.PushMatrix(getAngle(), position.x, position.y);
         for (const uiDeviceRef* nested : GetNestedReferences()) nested->ForEachViewOn(layer, negative, stack, visit);
