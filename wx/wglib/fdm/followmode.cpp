@@ -150,10 +150,11 @@ fdmOpenWalls::fdmOpenWalls(const fdmMesh& mesh, const fdmProblem& problem, doubl
 
 double fdmOpenWalls::GetHighestFor(const EigenPair& mode, double decay) const {
     constexpr double kRoom = 2;
-    double atWalls = 0;  // of a vector of unit length, per um
+    double atWalls = 0;  // per um
     for (const OpenRow& row : ListOpenRows(mesh_, problem_))
         for (const int n : row.unknowns) atWalls += mode.vector[n] * mode.vector[n] / row.stepAcross;
-    return mode.value.real() + kRoom * decay * atWalls;
+    // A vector that was unfolded from a parity block is not of unit length.
+    return mode.value.real() + kRoom * decay * atWalls / DotProduct(mode.vector, mode.vector);
 }
 
 /// Newton's method on how fast the field decays at the walls. Nothing when it does not: then even walls without any
