@@ -33,7 +33,8 @@ public:
 
 private:
     std::optional<double> ImproveEstimate(double estimate, const EigenPair& mode) const;
-    bool Solve(EigenPair& mode, double estimate) const;
+    /// The inverse, which may be empty, serves from one estimate to the next as long as it can.
+    bool Solve(EigenPair& mode, double estimate, std::optional<ShiftedInverse>& inverse) const;
 
     const fdmMesh& mesh_;
     fdmProblem problem_;
