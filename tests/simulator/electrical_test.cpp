@@ -550,6 +550,10 @@ TEST_F(AbsorptionModulator, SaysWhereItsContactIsWhenItsLineLeavesTheBand) {
     Do("i.elecsig.sigeltlist[1].f2=-5; t.totaltime=0.02");
     EXPECT_THAT(FailureOf("t.run()"),
                 testing::AllOf(testing::HasSubstr("outside free spectral range"), testing::HasSubstr("contact is at")));
+    At<VqEAModulator>("s").eamodel.gainPeakPosnFn.ReadDefLine("1 1");  // um, without any voltage
+    EXPECT_THAT(FailureOf("i.elecsig.sigeltlist[1].f2=0; t.run()"),
+                testing::AllOf(testing::HasSubstr("outside free spectral range"),
+                               testing::Not(testing::HasSubstr("contact is at"))));
 }
 
 }  // namespace
