@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+class KTString;
 class VqContact;
 class VqElement;
 class VqWGSection;
@@ -14,6 +15,6 @@ bool CheckShares(const VqElement& element, std::initializer_list<double> shares)
 /// By their published names: those that a run does not use as the contact is set.
 std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact);
 
-/// Names in the warnings window what has been set and does nothing in a run.
+/// Names in the warnings window what has been set and does nothing in a run. `name` is the section's name there.
 void WarnOfIdleSettings(const VqContact& contact);
-void WarnOfIdleSettings(const VqWGSection& section);
+void WarnOfIdleSettings(const VqWGSection& section, const KTString& name);
