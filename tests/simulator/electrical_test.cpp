@@ -255,11 +255,12 @@ TEST_F(Contacts, WhatDoesNothingIsNamed) {
     RunFor(0.02);
     EXPECT_EQ(lines.warnings, "");
 
-    Do("Ref& n = s.contacts[1]; n.name=Top; n.width1=2.5; n.width2=2.5; n.termr=50");
+    Do("s.name=Laser; Ref& n = s.contacts[1]; n.name=Top; n.width1=2.5; n.width2=2.5; n.termr=50");
     RunFor(0.02);
     EXPECT_NEAR(PumpCurrent(1), 0.024, 1e-6);
-    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\" has no active layer under it: 20 % of"));
-    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\": termR has no effect"));
+    EXPECT_THAT(lines.warnings,
+                testing::HasSubstr("\"Top\" of section \"Laser\" has no active layer under it: 20 % of"));
+    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\" of section \"Laser\": termR has no effect"));
 }
 
 TEST_F(Contacts, ASimpleModulatorTurnsAndAbsorbsLightAsItsTablesSay) {

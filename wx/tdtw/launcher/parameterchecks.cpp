@@ -59,11 +59,11 @@ std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact) {
     return unused;
 }
 
-void WarnOfIdleSettings(const VqContact& contact) {
+void WarnOfIdleSettings(const VqContact& contact, const KTString& section) {
     const VqContact fresh;
     const auto isSet = [&](ktParameter<double> VqContact::*setting) { return contact.*setting != fresh.*setting; };
     const auto warnIf = [&](bool idle, const char* what) {
-        if (idle) wlprintf("Contact \"%s\": %s.\n", contact.GetName().Chars(), what);
+        if (idle) wlprintf("Contact \"%s\" of section \"%s\": %s.\n", contact.GetName().Chars(), section.Chars(), what);
     };
     if (!contact.twmenable) {
         warnIf(isSet(&VqContact::termr), "termR has no effect while the travelling wave electrode model is off");

@@ -15,6 +15,7 @@ bool CheckShares(const VqElement& element, std::initializer_list<double> shares)
 /// By their published names: those that a run does not use as the contact is set.
 std::vector<std::string_view> GetUnusedNumbers(const VqContact& contact);
 
-/// Names in the warnings window what has been set and does nothing in a run. `name` is the section's name there.
-void WarnOfIdleSettings(const VqContact& contact);
+/// Names in the warnings window what has been set and does nothing in a run. Both take the name that the section has
+/// there.
+void WarnOfIdleSettings(const VqContact& contact, const KTString& section);
 void WarnOfIdleSettings(const VqWGSection& section, const KTString& name);
