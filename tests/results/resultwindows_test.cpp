@@ -3,6 +3,7 @@
 #include "circuit/elements/vqmonitor.h"
 #include "circuit/results/runresults.h"
 #include "resultsuser.h"
+#include "ui/application/ktapp.h"
 #include "ui/charts/maps/vzarray.h"
 #include "wx/tdtw/calculatorwindow/instrumentsmenu.h"
 #include "wx/tdtw/resultwindows/instrumentreadingsdlg.h"
@@ -219,6 +220,22 @@ TEST_F(ResultWindows, ASpectrumEqualsThatOfAScript) {
                  EXPECT_EQ(GetSelectedItem(page["IDC_XCHOICE"]), 0);
                  EXPECT_EQ(page.Text("IDC_UNIT1"), "nm");
              });
+}
+
+TEST_F(ResultWindows, SpectraLeaveTheWarningsOfTheRunToBeRead) {
+    AddLitGuide();
+    Do("t.run()");
+    wxListBox& warnings = *ktApp::getInstance()->getWarningsListBox();
+    warnings.Append("a contact is wide");
+    OnPage<SpectralPlotPnl>([](const Form& page, wxWindow&) {
+        for (const int dimension : {0, 1}) {
+            page.Choose("IDC_DIMENSION", dimension);
+            page.Press("IDC_PLOT");
+        }
+    });
+    EXPECT_EQ(warnings.GetCount(), 1);
+    Do("t.run()");
+    EXPECT_EQ(warnings.GetCount(), 0);
 }
 
 TEST_F(ResultWindows, TrackedPeaksAreLabelledByTheAxisOfTheSpectra) {

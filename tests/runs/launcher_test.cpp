@@ -307,7 +307,7 @@ TEST_F(Launcher, WhatDoesNothingOrNotWhatItSeemsToIsNamedOnce) {
     EXPECT_EQ(warnings(), "Section \"X\" reflects nothing: gratings have no effect in a dispersive section.\n");
 }
 
-TEST_F(Launcher, AWireInsideABuildingBlockConducts) {
+TEST_F(Launcher, AWireInsideABuildingBlockConductsAndFaultsAreNamedWithTheBlock) {
     CircuitSettings.bbLibDirPath = folder.Path().string();
     Do("app.addsubnode(VqBBLibProject,Lib); Ref& lib = app.findnode(Lib); lib.addsubnode(VqBB,Pair);"
        "Ref& b = lib.subnodes[1]; b.addsubnode(VqBBDevice,Inside); Ref& inside = b.subnodes[1].vqbbdevice");
@@ -320,6 +320,10 @@ TEST_F(Launcher, AWireInsideABuildingBlockConducts) {
     Do("Ref& i = d.addvoltdrive(1,2,1); Ref& e = i.elecsig.insert(RAMP,1); e.tw=1; e.f2=3; i.enablecurrinst=1;"
        "Ref& j = d.addvoltdrive(1,2,2); Ref& e = j.elecsig.insert(RAMP,1); e.tw=1; t.totaltime=0.05; t.run()");
     EXPECT_NEAR(Readings("i.currinst").back(), 1000, 1) << "3 V over two drives and a wire of 1 ohm each";
+
+    // Its sections are no whole number of cells.
+    EXPECT_THAT(FailureOf("s.length=140; t.zstep=70; d.objects[2].name=Switch; t.run()"),
+                HasSubstr("\"Switch/SimpleModulator-1\""));
 
     Do("app.closeall()");
     VqBBDatabase::RemoveLibraries();

@@ -255,11 +255,12 @@ TEST_F(Contacts, WhatDoesNothingIsNamed) {
     RunFor(0.02);
     EXPECT_EQ(lines.warnings, "");
 
-    Do("Ref& n = s.contacts[1]; n.name=Top; n.width1=2.5; n.width2=2.5; n.termr=50");
+    Do("s.name=Laser; Ref& n = s.contacts[1]; n.name=Top; n.width1=2.5; n.width2=2.5; n.termr=50");
     RunFor(0.02);
     EXPECT_NEAR(PumpCurrent(1), 0.024, 1e-6);
-    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\" has no active layer under it: 20 % of"));
-    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\": termR has no effect"));
+    EXPECT_THAT(lines.warnings,
+                testing::HasSubstr("\"Top\" of section \"Laser\" has no active layer under it: 20 % of"));
+    EXPECT_THAT(lines.warnings, testing::HasSubstr("\"Top\" of section \"Laser\": termR has no effect"));
 }
 
 TEST_F(Contacts, ASimpleModulatorTurnsAndAbsorbsLightAsItsTablesSay) {
@@ -550,6 +551,10 @@ TEST_F(AbsorptionModulator, SaysWhereItsContactIsWhenItsLineLeavesTheBand) {
     Do("i.elecsig.sigeltlist[1].f2=-5; t.totaltime=0.02");
     EXPECT_THAT(FailureOf("t.run()"),
                 testing::AllOf(testing::HasSubstr("outside free spectral range"), testing::HasSubstr("contact is at")));
+    At<VqEAModulator>("s").eamodel.gainPeakPosnFn.ReadDefLine("1 1");  // um, without any voltage
+    EXPECT_THAT(FailureOf("i.elecsig.sigeltlist[1].f2=0; t.run()"),
+                testing::AllOf(testing::HasSubstr("outside free spectral range"),
+                               testing::Not(testing::HasSubstr("contact is at"))));
 }
 
 }  // namespace

@@ -139,7 +139,7 @@ bool TDTWEngineLauncher::CreateSection(VqSection& section) {
 bool TDTWEngineLauncher::CreateCLContact(VqContact& contact, int sectionNumber) {
     constexpr std::string_view kNoneWhenBlank[] = {"offset1", "offset2"};
     if (!CheckFormulas(contact, contact.GetName(), GetUnusedNumbers(contact), kNoneWhenBlank)) return false;
-    WarnOfIdleSettings(contact);
+    WarnOfIdleSettings(contact, device_->sections[sectionNumber - 1]->name);
     CLContact& made = device_->contacts.emplace_back();
     made.name = contact.GetName();
     made.firstSec = made.lastSec = sectionNumber;

@@ -6,6 +6,7 @@
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
+#include "ui/application/warningskept.h"
 #include "ui/charts/lines/vzchart.h"
 #include "ui/charts/maps/vzarray.h"
 #include "wx/tdtw/analysis/spectrumanalyser.h"
@@ -295,6 +296,7 @@ const char* SpectralPlotPnl::GetValueLabel() const {
 
 void SpectralPlotPnl::PlotSpectrum() {
     {
+        const ktWarningsKept warnings;  // those of the run
         const RunSignal signal;
         analyser_.BuildSpectrum();
     }
@@ -307,6 +309,7 @@ void SpectralPlotPnl::PlotSpectrum() {
 }
 
 bool SpectralPlotPnl::BuildMap() {
+    const ktWarningsKept warnings;  // those of the run
     const RunSignal signal;
     analyser_.BuildSpectraVsT();
     if (!error && analyser_.tdata.get_dim() < 2)

@@ -300,7 +300,8 @@ public:
                       device.getSec(contact.firstSec)->name.Chars());
 
         FindDrive(number, settings, run);
-        if (drive_ != DriveMode::none || !electrode_.wires.empty()) WarnOfLostCurrent(contact);
+        if (drive_ != DriveMode::none || !electrode_.wires.empty())
+            WarnOfLostCurrent(contact.name, device.getSec(contact.firstSec)->name);
         for (const TWElectrode::Cell& cell : electrode_.cells) shunts_.push_back(1 / cell.shuntResistance);
         following_.resize(shunts_.size());
         AddUpConductances();
@@ -408,14 +409,15 @@ public:
     void SetWireCurrent(int wire, double current) { state_.wireCurrent[wire] = current; }
 
 private:
-    void WarnOfLostCurrent(const CLContact& contact) const {
+    void WarnOfLostCurrent(const KTString& contact, const KTString& section) const {
         constexpr double kNoticeable = 0.005;
         double conductance = 0, lost = 0;
         for (const SectionLoad& load : loads_) load.AddUpLoss(conductance, lost);
         if (lost > kNoticeable * conductance)
             wlprintf(
-                "Part of contact \"%s\" has no active layer under it: %.0f %% of its forward current is lost there.\n",
-                contact.name.Chars(), 100 * lost / conductance);
+                "Part of contact \"%s\" of section \"%s\" has no active layer under it: %.0f %% of its forward current "
+                "is lost there.\n",
+                contact.Chars(), section.Chars(), 100 * lost / conductance);
     }
 
     void FindDrive(int number, const TDist& settings, const TDRunData& run) {

@@ -72,6 +72,7 @@ void TimeStep::ExplainByVoltage(std::size_t section) const {
                 most);
         return;
     }
+    if (least == 0 && most == 0) return;  // the fault is in its model
     error.set(
         "\nIts contact is at %.2f to %.2f V. A line without losses swings to twice a sudden change of its drive:\n"
         "give that a rise time, or match driveR or termR to the line.\n",
