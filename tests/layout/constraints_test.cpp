@@ -53,6 +53,21 @@ TEST_F(Constraints, RestWhileTheFormulasOfAnObjectGiveNoShape) {
     EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(6, 1));
 }
 
+TEST_F(Constraints, AnUndoLeavesWhereAnEarlierValueOfAVariableHasMovedThem) {
+    static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(
+        KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",2)"));
+    Edit("@.addcartesianconstraint(1,1,2,5,1,6)");
+    History().TakeBaseCopy();
+    Edit("@.objects[3].setposition(9,4)");
+    Do("v.setvariable(w,4)");
+    History().Undo();
+    Do("v.setvariable(w,0)");  // the first one has no shape, so the second one stays
+    const std::string before = Record();
+    Edit("@.objects[3].setposition(9,5)");
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+}
+
 TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     Edit("@.addlockconstraint(2,1)");
     bool moved = false;
