@@ -136,6 +136,20 @@ TEST_F(Constraints, ARefusedPlaceLeavesWhatWouldHaveFollowedToTheLastDigit) {
     }
 }
 
+TEST_F(Constraints, ARefusedPlaceInASubDocumentLeavesWhatFollowsItsReferencesToTheLastDigit) {
+    Edit(
+        "@.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(1,0.3,0.7,2,2); @.subdevices[1].addlockconstraint(1,5);"
+        "@.addreference(1); @.objects[4].setposangle(0.1,0.7,33); @.objects[2].setposition(0.1,0.7);"
+        "@.addcartesianconstraint(1,1,2,5,4,1)");
+    const std::string before = Record();
+    for (const double z : {-6.222, 0.1, 1.9, 3.3, 7.77}) {
+        const KTString change =
+            ktFormat("%s.subdevices[1].objects[1].setposangle(%g,-7,45)", Document().GetPath().Chars(), z);
+        EXPECT_THAT(FailureOf(change.Str()), testing::HasSubstr("held by constraint 1"));
+        EXPECT_EQ(Record(), before) << z;
+    }
+}
+
 TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
     Edit("@.addcartesianconstraint(1,1,1,5,2,5)");
     const std::string before = Record();
