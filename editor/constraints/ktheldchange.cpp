@@ -44,9 +44,12 @@ ktHeldChange::Outline ktHeldChange::GetOutline() const {
 void ktHeldChange::SetKind(Kind kind) {
     kind_ = kind;
     if (kind != Kind::kPlacing) return;
-    for (const auto& constraint : object_.GetDevice()->GetConstraints())
-        for (ktAppPlacedObject* object : constraint->GetObjects())
-            if (!allBefore_.contains(object)) allBefore_[object] = object->SavePlacementSnapshot();
+    // In a sub-document, also what is tied to the references to that
+    ktDevice& document = *object_.GetDevice();
+    for (const ktDevice* each : {&document, &document.GetRootDevice()})
+        for (const auto& constraint : each->GetConstraints())
+            for (ktAppPlacedObject* object : constraint->GetObjects())
+                if (!allBefore_.contains(object)) allBefore_[object] = object->SavePlacementSnapshot();
 }
 
 void ktHeldChange::NoteWish() {
@@ -67,7 +70,8 @@ void ktHeldChange::TakeBackIfHeld() {
 
 /// What has followed would come back by itself, but only to within the last digits.
 void ktHeldChange::RestoreAll() {
-    const ktChange untilAllAreBack(*object_.GetDevice());
+    ktDevice& document = *object_.GetDevice();
+    const ktChange untilAllAreBack(document.GetRootDevice()), hereToo(document);
     for (const auto& [object, before] : allBefore_) object->RestorePlacementSnapshot(*before);
 }
 

@@ -95,6 +95,11 @@ std::int64_t PseudoTimeOf(ktDevice& document) {
     return scope ? scope->GetPseudoTime() : 0;
 }
 
+bool HasConstraints(const ktDevice& document) {
+    return !document.GetConstraints().empty() ||
+           std::ranges::any_of(document.GetSubDevices(), [](const auto& each) { return HasConstraints(*each); });
+}
+
 /// Whether a text gives names to what an undo leaves. The objects that an edit has made go with it.
 bool DefinesLastingNames(const KTString& text, bool isEdit) {
     return std::ranges::any_of(ktSplitStatements(text), [isEdit](std::string_view statement) {
@@ -375,7 +380,8 @@ bool ktCommandManager::Rebuild(int position) {
     // What a refused statement has left as it was stays in place, with the names and the selection of its objects.
     if (position != position_ || TextOf(*rebuilt) != TextOf(*owner_.GetDevice())) PutInPlace(std::move(rebuilt));
     position_ = position;
-    origin_ = Origin::kNone;
+    const bool isFromOtherVariables = StepAt(position).variables != PresentVariables();
+    origin_ = isFromOtherVariables && HasConstraints(*owner_.GetDevice()) ? Origin::kVariables : Origin::kNone;
     LogReturn(StepAt(position).state);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "editor/document/ktdevice.h"
 #include "editor/history/previewchange.h"
+#include "editor/objects/openbatches.h"
 
 KT_IMPLEMENT_CLASS(ktEditorNode, ktProjectNode)
 
@@ -64,6 +65,10 @@ void ktEditorNode::Prepare() {
 void ktEditorNode::OnAncestryChanged() {
     ktProjectNode::OnAncestryChanged();
     if (device_) device_->ListenToNameSpace(true);
+}
+
+bool ktEditorNode::HasOpenChange() const {
+    return (device_ && device_->GetOpenBatches()->GetCount() > 0) || ktProjectNode::HasOpenChange();
 }
 
 void ktEditorNode::OnPublish() {

@@ -48,6 +48,7 @@ public:
     /// Ends with the base copy; an override that does more afterwards takes it again.
     void Prepare() override;
     void OnAncestryChanged() override;
+    bool HasOpenChange() const override;
     void OnEvent(ktEvent& event, int datum) override;
 
 protected:

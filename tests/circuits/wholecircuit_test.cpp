@@ -38,7 +38,8 @@ protected:
         Do("d.addwire(1,7,1,8,1); d.addwire(1,7,1,7,3); d.addwire(1,11,1,12,1); d.addoptosource(1,1,1); "
            "d.addmonitor(1,1,1)");
         Do("Ref& i = d.addcurrdrive(1,7,2); Ref& e = i.elecsig.insert(RAMP,1); e.f2=61.5; d.addvoltdrive(1,9,1)");
-        Do("Ref& m = d.addmonitor(1,18,2); Ref& f = m.instrumentlist.insert(facetP,1); f.responsetime=0.02");
+        Do("Ref& m = d.addmonitor(1,18,2); Ref& f = m.instrumentlist.insert(facetP,1); f.responsetime=0.02; "
+           "f.valuename=\"a text\"");
         Do("d.objects[7].instrumentlist.insert(junctionN,1)");
         for (VqObject* object : Device().GetAll<VqObject>()) ChangeEverySetting(*object);
         // No statement takes the path of a waveguide as a text.

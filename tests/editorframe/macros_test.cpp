@@ -206,11 +206,17 @@ std::string RandomLine(std::mt19937& random) {
         "app.findnode(P).findnode(V).setvariable(w," + pick(9) + ")",
         "@S.addcuboid(2," + place() + ",0,0,w,2,1)",
         shape + ".setsize(" + pick(9) + "," + pick(9) + ")",
+        shape + ".setposition(" + place() + ")",
+        shape + ".sizez=w",
         shape + ".angle=10*" + pick(9),
         "@S.removeobject(" + pick(6) + ")",
         "@S.copyobjects(" + pick(4) + ")",
         "@S.paste(" + pick(3) + ",1)",
         "@S.changeorder(" + pick(4) + "," + pick(4) + ")",
+        "@S.addlockconstraint(" + pick(4) + "," + pick(9) + ")",
+        "@S.addcartesianconstraint(1,0," + pick(4) + ",5," + pick(4) + "," + pick(9) + ")",
+        "@S.addstackingconstraint(0,1," + pick(4) + "," + pick(4) + ")",
+        "@S.removeconstraint(1)",
     };
     return lines[random() % std::size(lines)];
 }

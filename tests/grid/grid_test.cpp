@@ -200,10 +200,13 @@ TEST_F(Grid, TheLastOfManyRowsCanBeReached) {
     user.Press(WXK_END);
 
     ASSERT_EQ(grid.GetSelection(), last);
-    const wxRect rect = grid.GetRowRect(last);
-    EXPECT_GE(rect.y, 0);
-    EXPECT_LT(rect.GetBottom(), grid.GetClientSize().y);
-    EXPECT_TRUE(rect.Contains(grid.GetEditorControl()->GetRect()));
+    for (const int lost : {0, 50}) {  // an explanation below may take room
+        grid.SetSize(grid.GetSize() - wxSize(0, lost));
+        const wxRect rect = grid.GetRowRect(last);
+        EXPECT_GE(rect.y, 0);
+        EXPECT_LT(rect.GetBottom(), grid.GetClientSize().y);
+        EXPECT_TRUE(rect.Contains(grid.GetEditorControl()->GetRect()));
+    }
 
     user.Press(WXK_HOME);
     EXPECT_EQ(grid.GetRowRect(header).y, 0);

@@ -53,6 +53,21 @@ TEST_F(Constraints, RestWhileTheFormulasOfAnObjectGiveNoShape) {
     EXPECT_EQ(Object(2).GetPosition(), ktPlanPoint(6, 1));
 }
 
+TEST_F(Constraints, AnUndoLeavesWhereAnEarlierValueOfAVariableHasMovedThem) {
+    static_cast<TestBox&>(Object(1)).GetShapeObject().SetShape(
+        KTShape::ParseShape(Document().GetNameSpace(), "RECTANGLE(\"w\",2)"));
+    Edit("@.addcartesianconstraint(1,1,2,5,1,6)");
+    History().TakeBaseCopy();
+    Edit("@.objects[3].setposition(9,4)");
+    Do("v.setvariable(w,4)");
+    History().Undo();
+    Do("v.setvariable(w,0)");  // the first one has no shape, so the second one stays
+    const std::string before = Record();
+    Edit("@.objects[3].setposition(9,5)");
+    History().Undo();
+    EXPECT_EQ(Record(), before);
+}
+
 TEST_F(Constraints, ALockedObjectStaysAndTheDragIsTold) {
     Edit("@.addlockconstraint(2,1)");
     bool moved = false;
@@ -116,6 +131,20 @@ TEST_F(Constraints, ARefusedPlaceLeavesWhatWouldHaveFollowedToTheLastDigit) {
     const std::string before = Record();
     for (const double z : {-6.222, 0.1, 1.9}) {
         const KTString change = ktFormat("%s.objects[1].setposangle(%g,-7,45)", Document().GetPath().Chars(), z);
+        EXPECT_THAT(FailureOf(change.Str()), testing::HasSubstr("held by constraint 1"));
+        EXPECT_EQ(Record(), before) << z;
+    }
+}
+
+TEST_F(Constraints, ARefusedPlaceInASubDocumentLeavesWhatFollowsItsReferencesToTheLastDigit) {
+    Edit(
+        "@.addsubdevice(-1,1,-1,1); @.subdevices[1].addbox(1,0.3,0.7,2,2); @.subdevices[1].addlockconstraint(1,5);"
+        "@.addreference(1); @.objects[4].setposangle(0.1,0.7,33); @.objects[2].setposition(0.1,0.7);"
+        "@.addcartesianconstraint(1,1,2,5,4,1)");
+    const std::string before = Record();
+    for (const double z : {-6.222, 0.1, 1.9, 3.3, 7.77}) {
+        const KTString change =
+            ktFormat("%s.subdevices[1].objects[1].setposangle(%g,-7,45)", Document().GetPath().Chars(), z);
         EXPECT_THAT(FailureOf(change.Str()), testing::HasSubstr("held by constraint 1"));
         EXPECT_EQ(Record(), before) << z;
     }

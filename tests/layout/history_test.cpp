@@ -133,6 +133,22 @@ TEST_F(Undo, ABracketOverSeveralTextsIsOneStep) {
     EXPECT_FALSE(History().CanUndo()) << "a script began it";
 }
 
+TEST_F(Undo, WhatHappensInAnOpenBracketCanBeSaved) {
+    Edit("@.addbox(1,0,0,1,1)");
+    Saved();
+    const ktProject& project = At<ktProject>("p");
+    EXPECT_FALSE(project.getDirty());
+    Do("n.device.startchange()");
+    for (const char* angle : {"30", "60"}) {
+        Do(std::string("n.device.objects[1].angle=") + angle);
+        EXPECT_TRUE(project.CanEnSave()) << "else the project would be closed without a question";
+        EXPECT_THAT(Saved(), HasSubstr(angle));
+    }
+    Do("n.device.finishchange()");
+    Saved();
+    EXPECT_FALSE(project.getDirty());
+}
+
 TEST_F(Undo, ATextThatCopiesAndPastesIsOneStepWithWhatItCopied) {
     Edit("@.addbox(1,0,0,1,1); @.addbox(1,5,5,3,3)");
     const std::string before = Record();

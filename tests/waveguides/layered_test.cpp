@@ -125,11 +125,13 @@ TEST_F(LayeredGuide, ReadsBackWithItsFormulasItsSharedSlabsAndItsChecksums) {
 TEST_F(LayeredGuide, ACopyHasAllTextsAndCodes) {
     AddWire();
     Do("g.setmaterbase(materials.mat); s.layers[2].flags=\"set:1\"; s.layers[3].material=SiO2; s.layers[1].cfseg=1;"
-       "g.rhsbc.type=5; e.svp.hsymmetry=1; e.svp.vsymmetry=2; e.rvp.maxnmodes=7");
+       "g.rhsbc.type=5; e.svp.hsymmetry=1; e.svp.vsymmetry=2; e.rvp.maxnmodes=7; g.insertslice(4)");
+    Guide<RWGuide>().slices[4].missing = "Lost";
+    Guide().polishMode = true;
     const auto textOf = [](const WGuide& guide) {
         TextBlock block;
         guide.WriteTB(block);
-        return std::string(block.Text()) + SettingsOf(*guide.evlist);
+        return std::string(block.Text()) + SettingsOf(*guide.evlist) + (guide.polishMode ? "polish" : "");
     };
     EXPECT_EQ(textOf(*Guide().NewCloneWithoutModes(Guide().GetNameSpace())), textOf(Guide()));
 }

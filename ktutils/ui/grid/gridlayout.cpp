@@ -203,11 +203,12 @@ void wxPropEditor::EnsureVisible(const Row* row) {
     }
 }
 
+/// The explanation of a row that was just selected may take its place.
 void wxPropEditor::OnSize(wxSizeEvent& event) {
     event.Skip();
     UpdateScrollbars();
     UpdateLastColWidth();
-    if (!wrongEntry_.empty()) EnsureVisible(selection_);
+    if (selection_) EnsureVisible(selection_);
 }
 
 void wxPropEditor::OnIdle(wxIdleEvent& event) {

@@ -18,8 +18,8 @@ public:
     const KTString& getFilename() const { return filename_; }
     /// Stores the absolute path. What its file holds now may be replaced.
     virtual void setFilename(const KTString& filename);
-    /// Changed since it was loaded or saved.
-    bool getDirty() const { return dirty_; }
+    /// Changed since it was loaded or saved, or being changed.
+    bool getDirty() const { return dirty_ || HasOpenChange(); }
 
     /// Whether the path leads to the project's file, by whatever way.
     bool OwnsFile(const KTString& path) const;
@@ -41,7 +41,7 @@ public:
 
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
-    bool CanEnSave() const override { return dirty_; }
+    bool CanEnSave() const override { return getDirty(); }
     bool CanEnSaveAs() const override { return true; }
     bool CanEnClose() const override { return true; }
 

@@ -157,6 +157,10 @@ bool ktProjectNode::IsProjectGoing() const {
     return (beingDeleted_ && ownNameSpace_) || (parent_ && parent_->IsProjectGoing());
 }
 
+bool ktProjectNode::HasOpenChange() const {
+    return std::ranges::any_of(children_, [](const ktProjectNode* child) { return child->HasOpenChange(); });
+}
+
 bool ktProjectNode::IsLocked() const {
     const ktProject* project = getRootProject();
     return project && project->locked_;

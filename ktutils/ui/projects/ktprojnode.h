@@ -115,6 +115,8 @@ public:
     /// The number of its ancestors.
     int getDepth() const { return parent_ ? parent_->getDepth() + 1 : 0; }
 
+    /// Whether a "startchange" here or below still waits for its "finishchange", which reports what has changed.
+    virtual bool HasOpenChange() const;
     /// The lock of the root project, which refuses the commands that rename, cut, delete and close.
     bool IsLocked() const;
     void setLocked(bool locked);
