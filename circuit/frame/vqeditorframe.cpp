@@ -100,6 +100,11 @@ void VqEditorFrame::OnDeviceEvent(ktEvent& event) {
     ktEditorFrame::OnDeviceEvent(event);
 }
 
+/// That in the calculator's window.
+bool VqEditorFrame::CommitEdit() {
+    return !calculatorWindow_ || !calculatorWindow_->IsShown() || calculatorWindow_->CommitEdit();
+}
+
 void VqEditorFrame::OnClosing() {
     if (subDevicePalette_) subDevicePalette_->Hide();
     if (!calculatorWindow_) return;

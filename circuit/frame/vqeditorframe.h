@@ -43,6 +43,7 @@ public:
     void ShowBBDeviceFrame(VqBBDevice& circuit);
 
     bool SetDevice(ktDevice* device) override;
+    bool CommitEdit() override;
     void SetTitle(const wxString& title) override;
     int GetNumLowerCanvasLayers() const override { return 1; }
     int GetNumUpperCanvasLayers() const override { return 1; }

@@ -9,7 +9,7 @@
 #include "circuit/elements/vqport.h"
 #include "common/process/ktrun.h"
 #include "editorfixture.h"
-#include "realuser.h"
+#include "support/realuser.h"
 #include "ui/charts/windows/vzframe.h"
 #include "ui/dialogs/ddialog.h"
 #include "ui/mainwindow/kttreeview.h"

@@ -3,6 +3,8 @@
 #include "editor/history/ktcommandmanager.h"
 #include "resultsuser.h"
 #include "support/griduser.h"
+#include "ui/mainwindow/projectcommands.h"
+#include "ui/projects/ktproject.h"
 #include "ui/sheets/propertysheet.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/edsignaldlg.h"
@@ -173,6 +175,8 @@ TEST_F(CalculatorWindow, AWrongEntryIsNamedWhenItIsClosedAndOutlivesOtherChanges
         EXPECT_FALSE(window->Close());
         EXPECT_EQ(TakeMessages(), "Total time: \"0,5\" is not a number.");
     }
+    EXPECT_FALSE(QuerySaveProject(&At<ktProject>("p"))) << "nor goes the project, or the program";
+    EXPECT_EQ(TakeMessages(), "Total time: \"0,5\" is not a number.");
 
     Main().Type("IDC_TTOT", "0.5");
     const Form control(Window().GetStatePanel());

@@ -86,6 +86,16 @@ TEST_F(MisplacedEndsOfNodes, LoseNoLine) {
     }
 }
 
+TEST_F(MisplacedEndsOfNodes, KeepTheObjectThatASectionSwallows) {
+    Do("app.closeall(); app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[1]; q.addsubnode(VqDevice,A)");
+    Do("Ref& d = q.subnodes[1].vqdevice; d.addwgsection(1,1,0); d.addfacet(1,3,0); q.savetofile(q.prj)");
+    const Lines sound = SavedLines();
+    const auto facet = std::ranges::find_if(sound, [](auto& line) { return line.find("begin <VqFacet") != line.npos; });
+    const std::size_t end = facet - sound.begin() - 1;
+    EXPECT_EQ(Lost(WithEndMoved(sound, end, BehindTheNext(sound, end))), "");
+    EXPECT_THAT(lines.warnings, testing::Not(testing::HasSubstr("will not be saved")));
+}
+
 class MisplacedEndsInNodes : public WholeProgram {
 protected:
     static std::string Lost(ktProjectNode& node, const Lines& damaged) {

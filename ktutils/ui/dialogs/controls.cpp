@@ -100,5 +100,7 @@ bool RefuseEntry(wxWindow& control, const wxString& fault) {
     BringToUser(control);
     wxWindow* top = wxGetTopLevelParent(&control);
     wxMessageBox(fault, top->GetLabel(), wxOK | wxICON_WARNING, top);
+    // Only now: the message has dropped the selection, and a list that was clicked takes the focus as its event ends.
+    control.CallAfter([&control] { BringToUser(control); });
     return false;
 }

@@ -122,6 +122,12 @@ void TDFrame::SubmitDifference(const KTString& path, KTObject& original, KTObjec
     if (!script.Empty()) ktRunStatement(node->GetCommandManager(), script);
 }
 
+bool TDFrame::CommitEdit() {
+    if (!runPanel_->CheckEntries()) return false;
+    runPanel_->GetData();
+    return true;
+}
+
 void TDFrame::OnClose(wxCloseEvent& event) {
     if (event.CanVeto() && (running || !runPanel_->CheckEntries())) return event.Veto();
     runPanel_->GetData();

@@ -28,6 +28,8 @@ public:
     void RefreshPanels();
     /// After the circuit was renamed.
     void UpdateTitle();
+    /// Hands what is being typed over to the calculator. False when that is wrong, and the user has been told so.
+    bool CommitEdit();
     /// Raises TDEVT_ZSTEPREF_CHANGED when the user has named another section to define the z-step.
     ktEventSource& GetEventSource();
 

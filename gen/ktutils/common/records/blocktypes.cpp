@@ -59,8 +59,9 @@ bool ktCheckIsKnown(const TextBlock& block, const char* readerName) {
 
 bool ktCheckBlockType(const TextBlock& block, const char* readerName) {
     if (!ktCheckIsKnown(block, readerName)) return false;
-    if (!ktOlderRecord::IsBeingRead())
-        SyntaxErr("This block does not belong in %s, and will not be saved: %s", readerName, block.getHeader());
+    if (ktOlderRecord::IsBeingRead()) return true;
+    if (FindClass(block.getType())) return ktRefuseLine("Unexpected block in %s: %s", readerName, block.getHeader());
+    SyntaxErr("This block does not belong in %s, and will not be saved: %s", readerName, block.getHeader());
     return true;
 }
 
