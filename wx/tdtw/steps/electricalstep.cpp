@@ -328,9 +328,10 @@ public:
         ReadDrive();
         if (line_) {
             line_->ReadOff(state_);
-            before_ = state_;
-            line_->SolveWithoutWires(state_, before_);
-            state_.photocurrent = before_.photocurrent;
+            // A step that is not taken tells the photocurrent, for the readings at time 0.
+            TWElectrodeState next = state_;
+            line_->SolveWithoutWires(state_, next);
+            state_.photocurrent = next.photocurrent;
             return;
         }
         node_ = state_.GetCellVoltage(0);
