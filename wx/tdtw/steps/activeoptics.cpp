@@ -10,7 +10,8 @@ bool IsDefined(const CarrierLaw& law) {
     return law.function.IsDefined() || std::ranges::any_of(law.c, [](double term) { return term != 0; });
 }
 
-/// Of what grows or decays evenly on its way through a cell, for the mean of its ends.
+/// Of what grows or decays evenly on its way through a cell, for the mean of its ends. Exactly that times
+/// tanh(growth / 2) / (growth / 2).
 double MeanAlongCell(double atEnds, double growth) {
     return atEnds / (1 + growth * growth / 12);
 }
@@ -142,7 +143,7 @@ KT_WIDE_LOOPS void ActiveOptics::TakeCarriers(const ActiveGroup& group, const Ac
     const double *gain = &state.cells.gain[group.firstCell], *overlap = mode.overlap.data(), dz = group.dscr.dz;
     double* density = &state.cells.density[group.firstCell];
     const auto numCells = static_cast<int>(group.dscr.cells.size());
-    if (numCells == 1) {
+    if (numCells == 1) {  // which gives them all
         const double perPhoton = mode.depletion.front() * mode.perConfinement;
         KT_SEPARATE_ARRAYS
         for (int z = 0; z < group.dscr.numSteps; ++z) {

@@ -81,7 +81,9 @@ struct PhotonCounts {
 };
 
 /// A Lorentzian gain line. The polarisation that light induces in the material adds to it, and follows it as fast as
-/// the line is wide, by the trapezoidal rule.
+/// the line is wide, by the trapezoidal rule: w (p - memory) = x (in + out) - p, where p is its mean over the step and
+/// the memory its value before. Steady light leaves as (1 + a) / (1 - a) of what enters, with
+/// a = x / (1 + i w tan((phase per step - centre) / 2)).
 struct LineFilter {
     LineFilter() = default;
     /// x is a quarter of the power gain g dz at the peak; a larger w makes the line narrower.

@@ -71,7 +71,7 @@ public:
         if (!(gain <= kLargestGainPerCell)) [[unlikely]]
             return RefuseGain(site, gain);
 
-        // Where the voltage takes a modulator's line away, its width goes too. At 1 the filter has no memory.
+        // Where the voltage takes a modulator's line away, its width goes too. At 1 the filter forgets within a step.
         const bool isClear = isModulator_ && std::abs(gain) < kNoGain;
         const double width = isClear ? 1 : FilterWidth(shape, compressed);
         // The index follows the carriers, so it knows nothing of the compression.

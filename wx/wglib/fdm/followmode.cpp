@@ -193,6 +193,7 @@ double fdmOpenWalls::GetHighestFor(const EigenPair& mode, double decay) const {
 std::optional<double> fdmOpenWalls::ImproveEstimate(double estimate, const EigenPair& mode) const {
     constexpr double kLeastDecay = 0.01;
     const double eigenvalue = mode.value.real(), former = std::sqrt(estimate - edge_);
+    // The root of eigenvalue - edge, to first order about the estimate, as the operator has had it.
     const double decay = (former + (eigenvalue - edge_) / former) / 2;
     if (decay < kLeastDecay * GetFirstDecay() || GetHighestFor(mode, decay) <= edge_) return std::nullopt;
     // The eigenvalue itself is nearer, unless it is so low that the next field would not decay at all.
