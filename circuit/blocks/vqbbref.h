@@ -20,7 +20,7 @@ public:
     const char* GetTypeName() const override { return "building block reference"; }
 
     /// Takes a fresh copy of the block's circuit into `circuit`; null stands for the block it has. Another block
-    /// resets the variables. What is attached stays, unless the block has more ports or contacts than before.
+    /// resets the variables. What is attached stays, also on a port or contact that the block does not have.
     /// False, with the reason in `error`, for a block without a circuit.
     bool BindToBlock(VqDevice& circuit, VqBB* block = nullptr);
 

@@ -21,10 +21,11 @@ public:
         int to = 0;
     };
 
-    int NewState() { return ++lastState_; }
-
     /// The path may change at any time. While it is empty, nothing is logged.
     explicit CommandLog(const KTString& path) : path_(path) {}
+
+    /// A number for what a document has become by an edit.
+    int NewState() { return ++lastState_; }
 
     void Append(std::string_view text);
     /// The file stays open from one text to the next, until this.

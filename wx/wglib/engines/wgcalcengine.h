@@ -37,7 +37,7 @@ struct wgEVsearchContext {
     int added = 0;  ///< new entries of the list, whether accepted or not
     int first = 0;  ///< the list positions of the first and the last one found
     int last = 0;
-    /// Where an engine began with a window that is open above, if there are modes above that. As beta squared.
+    /// Beta squared where an engine has begun with a window that is open above, if there may be modes higher up.
     std::optional<double> ceiling;
     wgEVlist* list = nullptr;
 };
@@ -101,7 +101,7 @@ public:
     WGuide* const guide;
     /// A clone of it, made of constants and without modes, on which the engine computes.
     wgRef<WGuide> workGuide;
-    double evmax = 0;  ///< 1/um^2; no eigenvalue lies above it
+    double evmax = 0;  ///< 1/um^2; no eigenvalue of a straight guide without metals lies above it
     std::complex<double> evmaxComplex;
     double k0 = 0;  ///< 1/um
     // The symmetries in effect.

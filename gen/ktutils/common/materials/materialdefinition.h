@@ -120,8 +120,8 @@ struct MaterialDefinition {
 
     // Carriers
     double bandGap = 0;
-    double recombTotal[3] = {}, recombRad[3] = {},
-           recombNonRad[3] = {};  ///< The total is 0 without a non-radiative part.
+    double recombRad[3] = {}, recombNonRad[3] = {};
+    double recombTotal[3] = {};  ///< Their sum; 0 as long as there is no non-radiative part.
     double diffA = 0, diffB = 0;
     MatFunction2D diffFuncXY{"DIFFUSE_FUNCXY", "mxFrac", "myFrac"};
     UserDefFunction diffPolyT, diffPolyN;  ///< Defined when prepared.
