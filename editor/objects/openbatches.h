@@ -20,7 +20,7 @@ public:
 
     /// Whether a client of the command server has begun one, and is still connected.
     bool HasClientsOnes() const;
-    /// Whether one has begun one and left. A script may use a connection for each statement, so nothing ends them
+    /// Whether a client has begun one and left. A script may use a connection for each statement, so nothing ends them
     /// before the user goes on.
     bool HasLeftOnes() const;
     void FinishLeftOnes();

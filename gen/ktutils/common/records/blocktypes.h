@@ -4,8 +4,9 @@ class TextBlock;
 
 /// A type that no record has is a damaged name: it is reported with SyntaxErr, and gives false.
 bool ktCheckIsKnown(const TextBlock& block, const char* readerName);
-/// The same for readers that pass over blocks which do not belong where they stand. What is in those goes with the next
-/// saving, and that is reported too. An object of a document is refused: it stands there when an "end" comes too late.
+/// The same for readers that pass over blocks which do not belong where they stand. What is in those is lost at the
+/// next saving, and that is reported too. An object of a document is refused: it stands there when an "end" comes too
+/// late.
 bool ktCheckBlockType(const TextBlock& block, const char* readerName);
 /// Refuses the line that `block` has last read, where only blocks are expected. Blank lines and comments may stand
 /// anywhere.
