@@ -208,6 +208,10 @@ TEST_F(Grid, TheLastOfManyRowsCanBeReached) {
         EXPECT_TRUE(rect.Contains(grid.GetEditorControl()->GetRect()));
     }
 
+    grid.Scroll(0, 0);
+    grid.SetSize(grid.GetSize() - wxSize(0, 20));
+    EXPECT_EQ(grid.GetRowRect(header).y, 0) << "the user reads another row";
+
     user.Press(WXK_HOME);
     EXPECT_EQ(grid.GetRowRect(header).y, 0);
 }

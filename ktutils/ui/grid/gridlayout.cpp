@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "ui/grid/cellhandlers.h"
 #include "ui/grid/editorinput.h"
@@ -203,12 +204,16 @@ void wxPropEditor::EnsureVisible(const Row* row) {
     }
 }
 
-/// The explanation of a row that was just selected may take its place.
+/// The explanation of a row that was just selected may take its place. One that the user has scrolled away stays there,
+/// unless its entry is wrong.
 void wxPropEditor::OnSize(wxSizeEvent& event) {
     event.Skip();
+    const int heightBefore = std::exchange(height_, GetClientSize().y);
+    const wxRect rect = selection_ ? GetRowRect(selection_) : wxRect();
+    const bool wasInView = heightBefore <= rect.height || (rect.y < heightBefore && rect.GetBottom() >= 0);
     UpdateScrollbars();
     UpdateLastColWidth();
-    if (selection_) EnsureVisible(selection_);
+    if (selection_ && (wasInView || !wrongEntry_.empty())) EnsureVisible(selection_);
 }
 
 void wxPropEditor::OnIdle(wxIdleEvent& event) {

@@ -246,6 +246,7 @@ private:
     /// In display order and with their positions set; nothing while that is to be worked out.
     std::optional<std::vector<Row*>> visibleRows_;
     bool scrollbarsDirty_ = false;
+    int height_ = 0;  ///< of the client area when it was last laid out
     bool hasExtraColumn_ = false;
     ColumnWidths widths_ = kInitialWidths;
     int lineHeight_ = kMinLineHeight;
