@@ -127,7 +127,7 @@ TEST_F(ChartReplay, NoiseKeepsItsLevelAtEverySizeAndLinesStandOut) {
     withLines.FillCells(std::move(cells));
 
     for (const int pixels : {1000, 400, 100}) {
-        EXPECT_NEAR(MeanGrey(Painted(noise, pixels, pixels)), kFloor, 3) << pixels;
+        EXPECT_NEAR(MeanGrey(Painted(noise, pixels, pixels)), kFloor, 2) << pixels;
         const wxImage image = Painted(withLines, pixels, pixels);
         const int row = kRow * pixels / kCells, column = kColumn * pixels / kCells;
         EXPECT_NEAR(MeanGrey(image.GetSubImage({0, row, pixels, 1})), kLine, 6) << pixels;
