@@ -18,21 +18,8 @@
 
 KT_IMPLEMENT_CLASS(uiDeviceRef, uiAppPlacedObject)
 
-namespace {
-
 using Point = PointT<double>;
 using Rect = RectT<double>;
-
-/// The content with all its copies, in the reference's own coordinates.
-Rect LocalRectOfArray(const ktAppPlacedObject& reference) {
-    Rect rect = reference.GetBoundingRect();
-    ktAccumulateRectBasic(rect,
-                          ktGetDisplacedRect(rect, reference.GetAxis1Spacing() * (reference.GetAxis1NumObjects() - 1),
-                                             reference.GetAxis2Spacing() * (reference.GetAxis2NumObjects() - 1)));
-    return rect;
-}
-
-}  // namespace
 
 ktDevice* uiDeviceRef::GetReferencedDevice() const {
     return static_cast<ktDeviceRef&>(GetPlacedObject()).GetSubDevice();
@@ -117,11 +104,9 @@ void uiDeviceRef::ForEachViewOn(const ktObjectLayer& layer, bool negative, ktMat
     if (views.empty() && GetNestedReferences().empty()) return;
     const KTPlacement& placement = GetPlacedObject().GetPlacement();
     const ktCutLine cut = ktCutLine::Of(*GetSection()).Inside(stack).Inside(placement);
-    Rect firstCopy = GetPlacedObject().GetBoundingRect();
-    if (const auto* mask = dynamic_cast<const ktMaskLayer*>(&layer)) ktGrowRect(firstCopy, mask->GetWallReach());
     // Its window also shows what lies beside the section.
     const ktCutLine::Stretch endless;
-    cut.ForEachCopy(GetPlacedObject(), firstCopy, endless, [&](const Point& offset) {
+    cut.ForEachCopy(GetPlacedObject(), GetPlacedObject().GetBoundingRect(), endless, [&](const Point& offset) {
         const Point position = placement.ToAbs(offset);
         stack.PushMatrix(getAngle(), position.x, position.y);
         for (const uiDeviceRef* nested : GetNestedReferences()) nested->ForEachViewOn(layer, negative, stack, visit);
@@ -148,15 +133,34 @@ void uiDeviceRef::SnapToEdges(ktMatrixStack& stack, uiSnapEdges& edges) const {
 
 // Geometry
 
+Rect uiDeviceRef::GetRectInSection() const {
+    double reach = 0;
+    for (int i = 1; const ktObjectLayer* layer = GetReferencedDevice()->GetObjectLayer(i); ++i)
+        if (const auto* mask = dynamic_cast<const ktMaskLayer*>(layer)) reach = std::max(reach, mask->GetWallReach());
+    Rect rect = GetPlacedObject().GetBoundingRect();
+    ktGrowRect(rect, reach);
+    return rect;
+}
+
+Rect uiDeviceRef::getLocalInvalidateRect() const {
+    return GetSection() && GetReferencedDevice() ? GetRectInSection() : uiAppPlacedObject::getLocalInvalidateRect();
+}
+
 Rect uiDeviceRef::getBoundingRect() const {
     if (!GetSection()) return uiAppPlacedObject::getBoundingRect();
     if (!GetReferencedDevice()) return {};
-    const KTPlacement& placement = GetPlacedObject().GetPlacement();
+    const ktAppPlacedObject& reference = GetPlacedObject();
+    Rect rect = GetRectInSection();
+    ktAccumulateRectBasic(rect,
+                          ktGetDisplacedRect(rect, reference.GetAxis1Spacing() * (reference.GetAxis1NumObjects() - 1),
+                                             reference.GetAxis2Spacing() * (reference.GetAxis2NumObjects() - 1)));
+
+    const KTPlacement& placement = reference.GetPlacement();
     const Point origin = placement.ToObj(GetSection()->GetOrigin());
     const double direction = ktGetAngleRadians(origin, placement.ToObj(GetSection()->GetPointAt(1)));
 
     Point first, second;
-    const int crossings = ktIntersectLineRect(first, second, origin, direction, LocalRectOfArray(GetPlacedObject()));
+    const int crossings = ktIntersectLineRect(first, second, origin, direction, rect);
     if (crossings == 0) return {};
     const auto [left, right] = std::minmax({ktGetDistanceAlongLine(first, origin, direction),
                                             ktGetDistanceAlongLine(crossings > 1 ? second : first, origin, direction)});

@@ -23,6 +23,7 @@ public:
     void RemoveChildView(uiAppObject& child) override;
 
     RectT<double> getBoundingRect() const override;
+    RectT<double> getLocalInvalidateRect() const override;
     bool CanMove() const override { return !GetSection(); }
     bool CanRotate() const override { return !GetSection(); }
     /// The centre of the content, which stays in its place as the reference turns.
@@ -57,6 +58,8 @@ private:
     };
 
     const Content& GetContent() const;
+    /// The first copy in its own coordinates, with all that its walls can reach.
+    RectT<double> GetRectInSection() const;
     void FollowSubDevice();
 
     const ktDevice* shownDevice_ = nullptr;  ///< only to be compared

@@ -154,6 +154,18 @@ TEST_F(SectionWindow, EditsAndDeletesOnlyWhatTheCutMeets) {
     EXPECT_EQ(Device().GetObjectAt(1)->GetPosition(), Point(0, 4));
 }
 
+TEST_F(SectionWindow, ShowsTheWallsOfCopiesThatSlopeIntoIt) {
+    Do("Ref& mask = c.device.objectlayers.layers[1]; mask.profile=2; mask.profiletaperangle=-30;"
+       "Ref& sub = c.device.addsubfsdevice(-2,2,-2,2); sub.addrectangle(1,0,0,0,1,1);"
+       "Ref& r = c.device.addfsdeviceref(-6,0,1); r.axis1numobjects=3; r.axis1spacing=5;"
+       "r.axis2numobjects=2; r.axis2spacing=-4");
+    for (const auto& [x, isMet] : {std::pair("0.3", true), {"1.2", true}, {"2", false}}) {  // they lean out by 1.1 um
+        const ktSectionEditorFrame& window = OpenSection(std::string("addsidesection(") + x + ")");
+        for (const double z : {-6, -1, 4})
+            EXPECT_EQ(HitAt(window, {z, 2.9}), isMet ? Device().GetObjectAt(1) : nullptr) << x << " at " << z;
+    }
+}
+
 TEST_F(SectionWindow, TheScaleStandsUnderTheStructureOverlayAlone) {
     ktSectionEditorFrame& window = OpenSection("addsidesection(0)");
     for (const auto& [call, shown] : {std::pair("showstructurelayer()", true), {"showfieldlayer()", false}}) {

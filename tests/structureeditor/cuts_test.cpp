@@ -125,17 +125,4 @@ TEST_F(BodyCuts, AReferenceShowsEveryCopyOnItsSideOfTheOrigin) {
     EXPECT_FALSE(view->CanMove());
 }
 
-TEST_F(BodyCuts, AReferenceShowsAWallThatSlopesIntoTheSection) {
-    Edit("objectlayers.layers[1].profile=2; c.device.objectlayers.layers[1].profiletaperangle=-60");
-    Edit("addsubfsdevice(-5,5,-5,5); c.device.subfsdevices[1].addrectangle(1,0,0,0,2,1)");
-    Edit("addfsdeviceref(0,0,1)");
-    const auto view = NewViewAlongCut<uiDeviceRef>();
-    for (const auto& [distance, isMet] : {std::pair(0.4, true), {0.6, true}, {20, false}}) {
-        LayCut({0, distance}, 0);
-        int visits = 0;
-        view->ForEachViewOn(*Device().GetObjectLayer(1), false, stack, [&](const uiAppPlacedObject&) { ++visits; });
-        EXPECT_EQ(visits == 1, isMet) << distance;
-    }
-}
-
 }  // namespace
