@@ -175,6 +175,12 @@ TEST_F(MapDialogs, TheSchemeEditorChangesPointsOnlyOnOk) {
     EXPECT_EQ(EditMapScheme(&chart, scheme).DoExecute(), kDialogOk);
     EXPECT_THAT(std::span(scheme.positions.data(), scheme.count), ElementsAre(0.2f, FloatEq(0.6f), 1));
     EXPECT_EQ(scheme.colours[1], vzColour(127, 127, 127));
+
+    InNextDialog(kDialogCancel, [](DDialog& dialog) {
+        SendCommand(Control(dialog, "IDC_POINTLIST"), wxEVT_LISTBOX_DCLICK, 2);  // as after a refused click
+        EXPECT_EQ(dynamic_cast<wxTextCtrl&>(Control(dialog, "IDC_FVALUE")).GetValue(), "1");
+    });
+    EditMapScheme(&chart, scheme).DoExecute();
 }
 
 }  // namespace
