@@ -70,6 +70,7 @@ TEST_F(Keywords, RefuseWrongArguments) {
         {"ANAL_SIN1", "Error in material \"M\"\nunrecognised parameter name \"ANAL_SIN1\" "},
         {"LAMBDA_REF", missing},
         {"LAMBDA_REF 1,55", missing},
+        {"RIX_POLYX 1 3,5", missing},
         {"EGAP nan", missing},
         {"RIX_POLYX 3 1 2\n3", missing},
         {"RIX_POLYL 2000000000 1", missing},
