@@ -30,7 +30,6 @@ void AllocActiveParts(SectionStateDscr& dscr, WGSectionState& state) {
         }
     }
     state.cells.Alloc(dscr.numCoreCells);
-    state.twoBack.Alloc(dscr.GetNumSteps(), state.nModes);
     state.noiseFwd = state.noiseBwd = std::vector<Complex>((dscr.GetNumSteps() + 1) * state.nModes);
 
     state.gainFilterFwd = state.gainFilterBwd =

@@ -30,7 +30,6 @@ void CoreCellData::Alloc(int numCells) {
 }
 
 void WGSectionState::Rotate() {
-    std::swap(twoBack, before);
     std::swap(before, arms.front());
     cells.previousDensity.swap(cells.density);
 }

@@ -88,7 +88,6 @@ struct WGSectionState {
     int nModes = 1;
     std::vector<Waves> arms;  ///< one or two
     Waves before;             ///< one step ago; in active sections and gratings only
-    Waves twoBack;            ///< two steps ago; in active sections only
 
     // Of active sections only
     CoreCellData cells;
