@@ -26,6 +26,8 @@ public:
 
     void OnPaste(ktDevice&) override { SetObjectLayerIndex(GetObjectLayerIndex()); }
     bool IsExpressionFree() const override;
+    std::unique_ptr<ktPlacementSnapshot> SavePlacementSnapshot() override;
+    void RestorePlacementSnapshot(const ktPlacementSnapshot& snapshot) override;
     void CopyFrom(const ktAppObject& source, ktCopyMap& map) override;
     KTString GetDiffScript(ktAppObject& edited, const ktCopyMap& map) override;
     bool WriteContent(FBuff& out) override;
@@ -41,6 +43,7 @@ protected:
     void OnPublish() override;
 
 private:
+    struct Snapshot;
     struct Drawn {
         std::tuple<std::string, double, double, int> madeFrom;
         Strokes strokes;
