@@ -55,7 +55,6 @@ void EditMapScheme::OnCommand(wxWindow& control, const wxString& name, wxCommand
     if (name == "IDC_POINTLIST") {
         if (!CheckEntries()) return list_.SetSelection(current_);
         GetData();
-        // The click after a refused one may come as a double click, which has not selected the line.
         if (event.GetInt() != wxNOT_FOUND) current_ = event.GetInt();
         SetData();
     } else if (name == "IDC_INSERT") {
