@@ -307,22 +307,32 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         "MATLOSS_POLYX 1 0\nGAINL_POLYN 1.5e18 1.2e-15 1\nGAIN_EPS 0\nRADRECOMB 1e9 0 0\nNRADRECOMB 1e9 0 0\n";
     folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Flat << Well\n" + plain +
                                       "GAIN_LAMFUNC 0 1.55 0 0 0 0\nEND\nBEGIN Wide << Well\n" + plain +
-                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\n");
+                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\nBEGIN Slow << Flat\nGAIN_EPS 1e-15\n" +
+                                      "T_EPS 1e6\nEND\n");
     AddAmplifier(200, 0);
     for (int layer = 1; const char* lossless : {"InP", "InGaAsP", "Flat", "InGaAsP", "InP"})
         Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
-    // A triangle of 3 ps in all.
     Do("t.carrieraccelfactor=0; t.nxtransparency=2.5; Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.delete(1);"
-       "Ref& e = o.optosig.powersignal.insert(RAMP,1); e.tw=0.0015; e.usef1=1; e.f1=0;"
-       "Ref& e = o.optosig.powersignal.insert(RAMP,2); e.tw=0.0015; e.f2=0;"
+       "Ref& u = o.optosig.powersignal.insert(RAMP,1); u.usef1=1; u.f1=0;"
+       "Ref& v = o.optosig.powersignal.insert(RAMP,2); v.f2=0;"
        "Ref& e = o.optosig.powersignal.insert(RAMP,3); e.tw=1000; e.f2=0;"
        "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    struct Case {
+        const char* material;
+        int cellLength;
+        double duration;  // ps, of a triangle
+        int peak;         // mW
+        double tolerance;
+    };
     // The strongest take more in one step than a cell holds.
-    const std::tuple<const char*, int, int> cases[] = {{"Flat", 20, 500}, {"Flat", 5, 500},  {"Wide", 20, 500},
-                                                       {"Wide", 5, 500},  {"Flat", 5, 5000}, {"Wide", 5, 5000}};
-    for (const auto& [material, cellLength, peak] : cases) {
-        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d; o.optosig.powersignal.sigeltlist[1].f2=%d", material,
-                     cellLength, peak));
+    const Case cases[] = {{"Flat", 20, 3, 500, 0.05}, {"Flat", 5, 3, 500, 0.05},   {"Wide", 20, 3, 500, 0.05},
+                          {"Wide", 5, 3, 500, 0.05},  {"Flat", 5, 3, 5000, 0.05},  {"Wide", 5, 3, 5000, 0.05},
+                          {"Flat", 25, 1, 5000, 0.1}, {"Flat", 25, 3, 5000, 0.1},  {"Flat", 50, 3, 5000, 0.1},
+                          {"Wide", 25, 1, 5000, 0.1}, {"Wide", 25, 3, 5000, 0.1},  {"Wide", 50, 3, 5000, 0.1},
+                          {"Flat", 50, 1, 5000, 0.1}, {"Flat", 50, 3, 50000, 0.1}, {"Slow", 5, 3, 500, 0.05}};
+    for (const auto& [material, cellLength, duration, peak, tolerance] : cases) {
+        Set(ktFormat("l.layers[3].material=%s; t.zstep=%d; u.tw=%g; v.tw=%g; u.f2=%d", material, cellLength,
+                     duration / 2000, duration / 2000, peak));
         RunFor(0.02);
         const auto photons = [&](int monitor) {
             double energy = 0;
@@ -334,7 +344,57 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         const double crossSection = dscr.confinement[0] * 1.2e-7, toSaturate = dscr.cells[0].area / crossSection;
         const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
         const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
-        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength << " at " << peak;
+        EXPECT_NEAR(photons(2) / expected, 1, tolerance) << material << cellLength << " at " << peak << ' ' << duration;
+    }
+}
+
+TEST_F(Amplifier, AStepOfLightCompressesTheGainWithItsTimeConstant) {
+    constexpr double kLength = 10, kPower = 1e-5, kEpsilon = 1, kPicoseconds = 5;  // W, um^3
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") +
+                     "BEGIN Slow << Well\nGAIN_LAMFUNC 0 1.55 0 0 0 0\nGAIN_EPS 1e-12\nT_EPS 5\nEND\n");
+    AddAmplifier(kLength, 0);
+    AddSteadySource(1, 1, kPower * 1e3);
+    Do("l.layers[3].material=Slow; t.nxtransparency=2.5; t.carrieraccelfactor=0;"
+       "Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    for (const double cellLength : {10.0, 2.5}) {
+        Set(ktFormat("t.zstep=%g", cellLength));
+        RunFor(0.03);
+        const ZEltDscr& dscr = Cell().dscr;
+        const double photonsPerUm = kPower * dscr.crossSection->modes[0].groupIndex /
+                                    (physics::kLightSpeedUmPerNs * 1e9 * kElementaryCharge * kPhotonVolts);
+        const double compression = kEpsilon * photonsPerUm * dscr.confinement[0] / dscr.cells[0].area;
+        const double gain = dscr.confinement[0] * kGainScale * std::log(2.5);
+        ASSERT_GT(compression, 0.5);
+        const int first = static_cast<int>(kLength / cellLength + 0.5);  // step with light
+        for (const double ps : {0, 1, 2, 5, 10, 20}) {
+            const int step = static_cast<int>(ps * 1e-3 / Record().dt + 0.5);
+            const double felt = -std::expm1(-(step + 0.5) * Record().dt * 1e3 / kPicoseconds);
+            const double expected = (gain / (1 + compression * felt) - Loss()) * kLength;
+            EXPECT_NEAR(std::log(std::norm(Record().monitors[1].fields[0][first + step]) / kPower), expected,
+                        0.015 * gain * kLength)
+                << cellLength << " after " << ps;
+        }
+    }
+}
+
+TEST_F(Amplifier, InReverseItPassesAnImpulseAsItPassesSteadyLight) {
+    AddBuriedGuide();
+    AddGainSection(150, 4);
+    AddDrive("volt", 1, -1);
+    Silence();
+    Do("Ref& o = d.addoptosource(1,1,1); o.optosig.powersignal.sigeltlist[1].ampl=1e-6; t.nxtransparency=0;"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    for (const int cellLength : {10, 5}) {
+        Set(ktFormat("t.zstep=%d", cellLength));
+        RunFor(0.05);
+        const auto atCentre = [&](int monitor) {
+            std::complex<double> sum;
+            for (const auto& field : Record().monitors[monitor].fields[0]) sum += field;
+            return std::norm(sum);
+        };
+        const double expected = std::exp(-(Cell().dscr.confinement[0] * kGainScale + Loss()) * 150);
+        EXPECT_NEAR(atCentre(2) / atCentre(1) / expected, 1, 0.02) << cellLength;
     }
 }
 

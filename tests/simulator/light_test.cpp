@@ -180,11 +180,12 @@ TEST_F(Gratings, ALossGratingReflectsTheSquareOfATangent) {
     EXPECT_NEAR(ReflectionAt(0), 0.2984, 1e-3);
 }
 
-TEST_F(Gratings, CutIntoLinkedSectionsInAnyOrderTheyStayOneGrating) {
+TEST_F(Gratings, CutIntoSectionsInAnyOrderTheyStayOneGratingAlsoBehindAFacet) {
     AddGrating(100.3);
     AddGrating(79.7);  // the last one
     AddGrating(120);
-    Do("d.addlink(1,1,2,3,1); d.addlink(1,2,1,3,2)");
+    Do("Ref& f = d.addfacet(1,8,0); f.reflcoeffte=1e-9; d.addlink(1,1,2,3,1); d.addlink(1,3,2,4,1);"
+       "d.addlink(1,4,2,2,1)");
     AddSteadySource(1, 1);
     EXPECT_NEAR(ReflectionAt(0), 0.8193, 1e-3);
     EXPECT_NEAR(ReflectionAt(1), 0.3128, 1e-3);
@@ -208,6 +209,31 @@ TEST_F(Gratings, TheyStayOneGratingWhereAPieceIsTurnedRound) {
             if (turned == kNone) whole = reflection;
             EXPECT_NEAR(reflection / whole, 1, 1e-9) << coupling << turned;
             section += 3;
+        }
+    }
+}
+
+TEST_F(Gratings, AShiftInTheMiddleOpensTheStopBandWhicheverPieceIsTurnedRoundOrDrawnFirst) {
+    int sections = 0;
+    for (const std::vector<double>& lengths : {std::vector{150.0, 150.0}, {150.0, 100.0, 50.0}}) {
+        const int pieces = static_cast<int>(lengths.size());
+        for (int turned = 1; turned <= pieces; ++turned) {
+            for (const bool lastFirst : {false, true}) {
+                const int objects = At<VqDevice>("d").GetNumObjects();
+                const auto drawn = [&](int piece) { return lastFirst ? pieces + 1 - piece : piece; };
+                const auto leftPort = [&](int piece) { return piece == turned ? 2 : 1; };
+                for (int number = 1; number <= pieces; ++number) {
+                    AddGrating(lengths[drawn(number) - 1]);
+                    if (drawn(number) == 2) Do("s.gratphaseshift=180");
+                }
+                for (int piece = 1; piece < pieces; ++piece)
+                    Set(ktFormat("d.addlink(1,%d,%d,%d,%d)", objects + drawn(piece), 3 - leftPort(piece),
+                                 objects + drawn(piece + 1), leftPort(piece + 1)));
+                AddSteadySource(objects + drawn(1), leftPort(1));
+                RunFor(0.2);
+                EXPECT_LT(Power(sections + drawn(1), leftPort(1)), 1e-6) << pieces << turned << lastFirst;
+                sections += pieces;
+            }
         }
     }
 }
