@@ -350,9 +350,9 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
 
 TEST_F(Amplifier, AStepOfLightCompressesTheGainWithItsTimeConstant) {
     constexpr double kLength = 10, kPower = 1e-5, kEpsilon = 1, kPicoseconds = 5;  // W, um^3
-    folder.Write("materials.mat",
-                 *ReadTextFile("materials.mat") +
-                     "BEGIN Slow << Well\nGAIN_LAMFUNC 0 1.55 0 0 0 0\nGAIN_EPS 1e-12\nT_EPS 5\nEND\n");
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Slow << Well\nGAIN_LAMFUNC 0 1.55 0 0 0 0\nGAIN_EPS 1e-12\nT_EPS 5\n"
+                                      "RADRECOMB 1e9 0 0\nNRADRECOMB 1e9 0 0\nEND\n");
     AddAmplifier(kLength, 0);
     AddSteadySource(1, 1, kPower * 1e3);
     Do("l.layers[3].material=Slow; t.nxtransparency=2.5; t.carrieraccelfactor=0;"
