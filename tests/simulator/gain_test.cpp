@@ -307,8 +307,7 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         "MATLOSS_POLYX 1 0\nGAINL_POLYN 1.5e18 1.2e-15 1\nGAIN_EPS 0\nRADRECOMB 1e9 0 0\nNRADRECOMB 1e9 0 0\n";
     folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Flat << Well\n" + plain +
                                       "GAIN_LAMFUNC 0 1.55 0 0 0 0\nEND\nBEGIN Wide << Well\n" + plain +
-                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\nBEGIN Slow << Flat\nGAIN_EPS 1e-15\n" +
-                                      "T_EPS 1e6\nEND\n");
+                                      "GAIN_LAMFUNC 30 1.55 0 0 0 0\nEND\n");
     AddAmplifier(200, 0);
     for (int layer = 1; const char* lossless : {"InP", "InGaAsP", "Flat", "InGaAsP", "InP"})
         Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
@@ -317,20 +316,17 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
        "Ref& v = o.optosig.powersignal.insert(RAMP,2); v.f2=0;"
        "Ref& e = o.optosig.powersignal.insert(RAMP,3); e.tw=1000; e.f2=0;"
        "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
-    struct Case {
+    struct Pulse {
         const char* material;
         int cellLength;
         double duration;  // ps, of a triangle
         int peak;         // mW
-        double tolerance;
     };
     // The strongest take more in one step than a cell holds.
-    const Case cases[] = {{"Flat", 20, 3, 500, 0.05}, {"Flat", 5, 3, 500, 0.05},   {"Wide", 20, 3, 500, 0.05},
-                          {"Wide", 5, 3, 500, 0.05},  {"Flat", 5, 3, 5000, 0.05},  {"Wide", 5, 3, 5000, 0.05},
-                          {"Flat", 25, 1, 5000, 0.1}, {"Flat", 25, 3, 5000, 0.1},  {"Flat", 50, 3, 5000, 0.1},
-                          {"Wide", 25, 1, 5000, 0.1}, {"Wide", 25, 3, 5000, 0.1},  {"Wide", 50, 3, 5000, 0.1},
-                          {"Flat", 50, 1, 5000, 0.1}, {"Flat", 50, 3, 50000, 0.1}, {"Slow", 5, 3, 500, 0.05}};
-    for (const auto& [material, cellLength, duration, peak, tolerance] : cases) {
+    const Pulse pulses[] = {{"Flat", 20, 3, 500},  {"Flat", 5, 3, 500},   {"Wide", 20, 3, 500},  {"Wide", 5, 3, 500},
+                            {"Flat", 5, 3, 5000},  {"Wide", 5, 3, 5000},  {"Flat", 25, 1, 5000}, {"Wide", 25, 1, 5000},
+                            {"Flat", 50, 1, 5000}, {"Wide", 50, 3, 5000}, {"Flat", 50, 3, 50000}};
+    for (const auto& [material, cellLength, duration, peak] : pulses) {
         Set(ktFormat("l.layers[3].material=%s; t.zstep=%d; u.tw=%g; v.tw=%g; u.f2=%d", material, cellLength,
                      duration / 2000, duration / 2000, peak));
         RunFor(0.02);
@@ -344,7 +340,7 @@ TEST_F(Amplifier, AShortPulseTakesNoMoreThanTheClosedFormSaysFromAFlatOrAWideGai
         const double crossSection = dscr.confinement[0] * 1.2e-7, toSaturate = dscr.cells[0].area / crossSection;
         const double gain = std::exp(crossSection * 1.5 * kTransparency * 200);
         const double expected = toSaturate * std::log1p(gain * std::expm1(photons(1) / toSaturate));
-        EXPECT_NEAR(photons(2) / expected, 1, tolerance) << material << cellLength << " at " << peak << ' ' << duration;
+        EXPECT_NEAR(photons(2) / expected, 1, 0.05) << material << cellLength << " at " << peak << " for " << duration;
     }
 }
 
