@@ -29,11 +29,13 @@ private:
     void ShareCells(const CLDevice& device, int section);
     void OfferFrom(std::size_t z);
     /// In V: light lifts no contact further.
-    double GetBandGap(std::size_t z) const;
+    double FindHighestVoltage(std::size_t z) const;
 
     const SectionStateDscr& dscr_;
     WGSectionState& state_;
     std::vector<Contact> contacts_;
+    /// By z-cell: a core cell of each composition that tells its band gap.
+    std::vector<std::vector<const CoreCellDscr*>> compositions_;
     double nanoseconds_;  // that the carriers live through in one step
     double perAmpere_;    // carriers
     double photonVoltage_;
