@@ -5,6 +5,9 @@
 #include "wx/tdtw/steps/contactplace.h"
 #include "wx/tdtw/steps/stepconstants.h"
 
+/// Adds to an error why the contact of a modulator or detector is so far above 0 V.
+void ExplainLift(double voltage);
+
 /// What the field sweeps out of the core cells of one modulator or detector. Each of its contacts takes up the carriers
 /// under it, an electron for each.
 class Photocurrent {
