@@ -287,6 +287,9 @@ TEST_F(Launcher, WhatDoesNothingOrNotWhatItSeemsToIsNamedOnce) {
          "Contacts \"N1\" and \"N2\" of section \"M\" lie over one another and feed the same cells.\n"},
         {[&] { Do("n1.offset2=2"); }, [&] { Do("n1.offset2=-0.5"); },  // they cross
          "Contacts \"N1\" and \"N2\" of section \"M\" lie over one another and feed the same cells.\n"},
+        {[&] { Do("n1.offset1=-3.5; n1.offset2=-3.5; g.slices[1].etch=2.5; v.update()"); },
+         [&] { Do("n1.offset1=-1; n1.offset2=-0.5; g.slices[1].etch=2; v.update()"); },
+         "Contact \"N1\" of section \"M\" lies beside the active layer: its voltage changes no absorption.\n"},
         {[&] { detector.escapeRateFn.ReadDefLine("1 0"); }, [&] { detector.escapeRateFn.ReadDefLine("1 100"); },
          "Section \"Q\" gives no photocurrent: its escape rate is 0 at every voltage.\n"},
         {[&] { Do("q.wgdef=1; q.effindexte=3.2; q.effgroupindexte=3.6"); }, [&] { Do("q.wgdef=0"); },

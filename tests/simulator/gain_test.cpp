@@ -1,5 +1,7 @@
 // Amplifiers and lasers: gain, carriers, heat and noise against closed forms and conservation laws.
 
+#include <numeric>
+
 #include "circuit/blocks/vqbbdatabase.h"
 #include "circuit/document/vqdevice.h"
 #include "circuit/sections/vqwgsection.h"
@@ -408,6 +410,27 @@ TEST_F(Amplifier, EachCoreCellPaysForTheLightThatItsOwnGainAdds) {
         Set(ktFormat("y.material=%s; t.zstep=%d", second, zstep));
         RunFor(0.5);
         for (const double excess : ExcessCurrents()) EXPECT_NEAR(excess, 0, 5e-7 * zstep) << second << zstep;
+    }
+}
+
+TEST_F(Amplifier, NoCarriersLeaveThroughTheWallsOfAnEtchedLayer) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Mobile << Well\nDIFFUSION 15 0\nEND\n");
+    AddAmplifier(100, 20);
+    Do("l.layers[3].material=Mobile; g.slices[2].width=4");
+    struct Side {
+        double etch, width;  // um
+    };
+    // Where the wells go on beside the mesa, they do so for longer than carriers live.
+    constexpr Side etched{2.5, 3}, covered{2, 12};
+    for (const auto& [left, right] : {std::pair(etched, etched), {etched, covered}, {covered, etched}}) {
+        Set(ktFormat("g.slices[1].etch=%g; g.slices[1].width=%g; g.slices[3].etch=%g; g.slices[3].width=%g; v.update()",
+                     left.etch, left.width, right.etch, right.width));
+        const double middle = (left.width - right.width) / 2;
+        Set(ktFormat("s.contacts[1].offset1=%g; s.contacts[1].offset2=%g; s.ncellw=%g", middle, middle,
+                     5 * (left.width + 4 + right.width)));
+        RunFor(2);
+        const std::vector<double> excess = ExcessCurrents();
+        EXPECT_NEAR(std::reduce(excess.begin(), excess.end()), 0, 2e-5) << left.etch << " " << right.etch;
     }
 }
 

@@ -85,6 +85,10 @@ bool ScanGuide(const RWGuide& guide, double width, const CLSection& section, std
         }
         left = right;
     }
+    for (FoundLayer& layer : found) {
+        layer.shape.endsLeft = !IsSameLength(layer.shape.xStart, -width / 2);
+        layer.shape.endsRight = !IsSameLength(layer.shape.xEnd, width / 2);
+    }
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "wx/tdtw/calculator/tdsettings.h"
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/steps/photocurrent.h"
 
 namespace {
 
@@ -65,14 +66,12 @@ void TimeStep::ExplainByVoltage(std::size_t section) const {
     if (dscr.kind != kEAModulatorSection && dscr.kind != kSimpleModulatorSection) return;
     const auto [least, most] = std::ranges::minmax(device_.curState.sections[section].GetWG()->cells.voltage);
     if (dscr.kind == kSimpleModulatorSection) {
-        if (dscr.zEltDscrs.front().crossSection->smModel.enablePhotoCurrent && most > 0)
-            error.set(
-                "\nIts contact is at up to %.2f V. Light lifts that of a detector, without a drive to the band gap:\n"
-                "let its tables reach up to there, or take a smaller driveR.\n",
-                most);
+        if (dscr.zEltDscrs.front().crossSection->smModel.enablePhotoCurrent && most > 0) ExplainLift(most);
         return;
     }
     if (least == 0 && most == 0) return;  // the fault is in its model
+    const bool canBeLifted = most * physics::kElementaryCharge <= constants_.photonEnergy;
+    if (canBeLifted && most > -least) return ExplainLift(most);
     error.set(
         "\nIts contact is at %.2f to %.2f V. A line without losses swings to twice a sudden change of its drive:\n"
         "give that a rise time, or match driveR or termR to the line.\n",
