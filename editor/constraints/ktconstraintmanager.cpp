@@ -21,22 +21,25 @@ bool IsAmong(const std::vector<const ktConstraint*>& some, const std::vector<con
     return std::ranges::all_of(some, [&](const ktConstraint* each) { return std::ranges::count(others, each) > 0; });
 }
 
-/// A coordinate that comes back to where it was gets its very value again, with its formula: the sum of all ways there
-/// and back would differ in the last digits. Only a new formula stays, with the distance to there.
-void DisplaceBack(ktAppPlacedObject& object, PointT<double> way, const ktPlacedSnapshot& before) {
+/// A coordinate that they move is counted from where it was before the change: so one that comes back gets its very
+/// value again, and none loses its formula to a value that does not count. Only a new formula stays.
+void MoveByConstraints(ktAppPlacedObject& object, PointT<double> way, const ktPlacedSnapshot& before) {
     constexpr double kSamePlace = 1e-5;  // um; constraints leave smaller distances alone
-    const auto comesBack = [](const ktParameter<double>& now, const ktParameter<double>& former, double by) {
+    const auto goesBackFirst = [](const ktParameter<double>& now, const ktParameter<double>& former, double& by) {
         const bool isFormulaNew = !now.IsValue() && !now.ExpressionEquals(former) && !ktPreviewChange::IsGoingOn();
-        return by != 0 && !isFormulaNew && std::abs(now + by - former) <= kSamePlace;
+        if (by == 0 || isFormulaNew) return false;
+        by += now - former;
+        if (std::abs(by) <= kSamePlace) by = 0;
+        return !now.ExpressionEquals(former);
     };
     const ktChange change(object);
-    const bool isZBack = comesBack(object.GetPlacement().z, before.z, way.x);
-    const bool isXBack = comesBack(object.GetPlacement().x, before.x, way.y);
+    const bool isZBack = goesBackFirst(object.GetPlacement().z, before.z, way.x);
+    const bool isXBack = goesBackFirst(object.GetPlacement().x, before.x, way.y);
     if (isZBack || isXBack) {
         const std::unique_ptr<ktPlacementSnapshot> snapshot = object.SavePlacementSnapshot();
         auto& now = static_cast<ktPlacedSnapshot&>(*snapshot);
-        if (isZBack) now.z.CopyFrom(object.GetNameSpace(), before.z), way.x = 0;
-        if (isXBack) now.x.CopyFrom(object.GetNameSpace(), before.x), way.y = 0;
+        if (isZBack) now.z.CopyFrom(object.GetNameSpace(), before.z);
+        if (isXBack) now.x.CopyFrom(object.GetNameSpace(), before.x);
         object.RestorePlacementSnapshot(*snapshot);
     }
     object.Displace(way);
@@ -157,7 +160,7 @@ void ktConstraintManager::Apply(const Outcome& outcome, const Places& before) {
         if (place == before.end())
             object->Displace(way);
         else
-            DisplaceBack(*object, way, static_cast<const ktPlacedSnapshot&>(*place->second));
+            MoveByConstraints(*object, way, static_cast<const ktPlacedSnapshot&>(*place->second));
     }
 }
 

@@ -41,13 +41,14 @@ private:
 
     explicit ktHeldChange(ktAppPlacedObject& object);
     Outline GetOutline() const;
-    bool HasNewFormula() const;
-    bool HasMissedPlace() const;
+    /// For z and x.
+    std::array<bool, 2> FindNewFormulas() const;
 
     ktAppPlacedObject& object_;
     Kind kind_ = Kind::kBatch;
     std::unique_ptr<ktPlacementSnapshot> before_;
     Outline outlineBefore_, wish_;
     PointT<double> placeBefore_, wishedPlace_;
+    std::array<bool, 2> wishedFormulas_{};
     KTString refusal_ = "";
 };
