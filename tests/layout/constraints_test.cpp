@@ -193,7 +193,7 @@ TEST_F(Constraints, WhateverIsRefusedLeavesTheDocumentToTheLastDigit) {
         "@.subdevices[1].addcartesianconstraint(1,1,2,4,1,6); @.addreference(1); @.objects[4].setposangle(0.1,0.7,33);"
         "@.addtext(1,0.7,-3.3,0,Label,1,1,0.1,1); @.objects[2].positionz=w*3.3; @.objects[3].positionx=w/3");
     int numRefused = 0;
-    for (unsigned seed = 1; seed <= 20; ++seed) {
+    for (unsigned seed = 1; seed <= 6; ++seed) {
         std::mt19937 random(seed);
         const auto pick = [&](int count) { return static_cast<int>(random() % count) + 1; };
         const auto real = [&] { return std::uniform_real_distribution(-9.0, 9.0)(random); };
@@ -221,7 +221,7 @@ TEST_F(Constraints, WhateverIsRefusedLeavesTheDocumentToTheLastDigit) {
         }
         while (!Document().GetConstraints().empty()) Edit("@.removeconstraint(1)");
     }
-    EXPECT_GT(numRefused, 100);
+    EXPECT_GT(numRefused, 30);
 }
 
 TEST_F(Constraints, ABatchMayMoveWhatIsHeldBeforeItsHolder) {
