@@ -42,6 +42,10 @@ void ktOpenBatches::FinishLeftOnes() {
     while (HasLeftOnes()) std::ranges::find_if(batches_, &Batch::WasLeft)->object->FinishChange();
 }
 
+bool ktOpenBatches::HasOneOf(const ktAppObject& object) const {
+    return std::ranges::count(batches_, &object, &Batch::object) > 0;
+}
+
 void ktOpenBatches::Add(ktAppObject& object, std::shared_ptr<ktHeldChange> held) {
     batches_.emplace_back(&object, std::move(held), GetWaitingClient());
 }

@@ -27,6 +27,7 @@ public:
 
     // For the objects
 
+    bool HasOneOf(const ktAppObject& object) const;
     /// `held` may be null.
     void Add(ktAppObject& object, std::shared_ptr<ktHeldChange> held);
     /// What came with the newest one of the object.

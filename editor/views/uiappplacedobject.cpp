@@ -290,7 +290,7 @@ void uiAppPlacedObject::GenerateResizeCommand(double startWidth, double startHei
         Call(object.GetPath(), "setrotbounds", Real(size.x), Real(size.y), Real(position.x), Real(position.y)) + ";");
 }
 
-// A document reports the change of a whole group once. Constraints, though, must see each object move.
+// A document reports the change of a whole group once. Constraints, though, must see each object that is resized.
 void uiAppPlacedObject::RaiseStartPropertyChanges(bool* abandon) {
     ktDevice* document = GetPlacedObject().GetDevice();
     if (!document) return;

@@ -190,7 +190,8 @@ TEST_F(CircuitSymbols, ASubCircuitIsABoxInTheEditorAndShowsItsObjectsElsewhere) 
     Do("d.subvqdevices[1].addgeneraljoin(1,1.5,0)");
     Circuit().AddObject(std::move(reference));
     EXPECT_EQ(ColourAt(Drawn(ViewOf(1)), {4, 0}), VqColours::kSection);
-    EXPECT_EQ(ObjectAt({4, 0}), 1);
+    for (const auto& [point, isInBox] : {std::pair(Point(4, 0), true), {{4.65, 0.95}, true}, {{4.85, 0}, false}})
+        EXPECT_EQ(ObjectAt(point) == 1, isInBox) << point.x << ", " << point.y;
 
     const auto thumbnail = uiObjectFactory::Get().CreateView(*Circuit().GetObjectAt(1), nullptr);
     const auto onLayer = [&](int layer) {

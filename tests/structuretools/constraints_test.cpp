@@ -117,6 +117,44 @@ TEST_F(Constraints, ASelectionMovesAsAWholeOrStays) {
     EXPECT_EQ(Record(), before);
 }
 
+TEST_F(Constraints, ASelectionGoesOnlyWhereEachOfItsMembersMay) {
+    Edit("addcartesianconstraint(1,0,3,5,2,5)");  // holds the third one along z
+    const auto selectFirstAndThird = [this](double up) {
+        user.Click({-6, up - 1});
+        user.Hold(wxMOD_SHIFT);
+        user.Click({11, up - 4});
+        user.Hold(wxMOD_NONE);
+    };
+    selectFirstAndThird(0);
+    const std::string before = Record();
+    const auto expectUp = [&](double way) {
+        EXPECT_EQ(PositionOf(1), Point(-5, way));
+        EXPECT_EQ(PositionOf(2), Point(5, 2));
+        EXPECT_EQ(PositionOf(3), Point(12, way - 3));
+    };
+    user.Press({-6, -1});
+    user.MoveTo({-3, 2});
+    expectUp(3);
+    user.Type(WXK_ESCAPE);
+    user.Release();
+    EXPECT_EQ(Record(), before);
+
+    user.Drag({-6, -1}, {-3, 2});
+    expectUp(3);
+    EXPECT_EQ(lines.warnings, "") << "nothing was promised that has not come";
+    const std::string after = Record();
+    Choose(kCmdUndo);
+    EXPECT_EQ(Record(), before);
+    Choose(kCmdRedo);
+    EXPECT_EQ(Record(), after);
+    selectFirstAndThird(3);
+    user.Type(WXK_RIGHT);
+    EXPECT_EQ(Record(), after);
+    user.Type(WXK_UP);
+    EXPECT_GT(PositionOf(1).y, 3);
+    EXPECT_EQ(PositionOf(3), Point(12, PositionOf(1).y - 3));
+}
+
 TEST_F(Constraints, AConstraintIsFoundWhereItsObjectsHaveTakenItAndCanBeDeleted) {
     Edit("addlockconstraint(3,1)");
     Edit("addcartesianconstraint(1,1,2,5,1,5)");

@@ -54,6 +54,19 @@ TEST_F(FurtherTools, AClickAndACancelledDragLeaveNoTrace) {
     }
 }
 
+TEST_F(FurtherTools, ATextThatIsResizedComesBackOnEscape) {
+    uiAppPlacedObject& text = AddAlone("addtext(1,0,0,0,Label,3,1,0.1,1)");
+    const std::string before = Record();
+    const RectT<double> rect = text.getBoundingRect();
+    user.Click({rect.left + 0.1, (rect.top + rect.bottom) / 2});
+    user.Press({rect.right + 0.3, rect.top + 0.3});
+    user.MoveTo({rect.right + 4, rect.top + 3});
+    EXPECT_GT(Last().GetSizeX(), 1.5 * rect.Height());
+    user.Type(WXK_ESCAPE);
+    user.Release();
+    EXPECT_EQ(Record(), before);
+}
+
 TEST_F(FurtherTools, ResizeAlignKeepsTheDirectionOfTheNeighbouringSides) {
     Edit("addpolygon(1,0,0,0,0,0,4,0,3,2,1,2)");
     Choose(kCmdResizeAlignTool);
