@@ -32,10 +32,10 @@ double Tan(double degrees) {
     return std::tan(ktDegreesToRadians(degrees));
 }
 
-/// Where `isInside` changes between a and b.
-double FindBoundary(const auto& isInside, double a, double b, double precision) {
-    const bool atA = isInside(a);
-    for (int i = 0; i < 60 && b - a > precision; ++i) (isInside((a + b) / 2) == atA ? a : b) = (a + b) / 2;
+/// Where the depth changes its sign between a and b.
+double FindBoundary(const auto& depthAt, double a, double b, double precision) {
+    const bool atA = depthAt(a) >= 0;
+    for (int i = 0; i < 60 && b - a > precision; ++i) ((depthAt((a + b) / 2) >= 0) == atA ? a : b) = (a + b) / 2;
     return (a + b) / 2;
 }
 
@@ -118,30 +118,39 @@ void ktMaskLayer::AddHeightsUnder(const ktAppPlacedObject& object, const ktPlanP
         return;
     }
 
+    const auto distanceInside = [&](const ktPlanPoint& onMask) {
+        return anisotropic ? object.GetDistanceAlong(onMask, anisotropicDirection - turn)
+                           : object.GetSignedDistance(onMask);
+    };
+    const bool isTilted = tiltAngle != 0.0;
     const ktPlanPoint drift = ktRotateDegrees({Tan(tiltAngle), 0}, tiltDirection - turn);
-    const auto isInside = [&](double t) {
-        const ktPlanPoint onMask = ktGetPointAlong(point, drift, -t);
-        const double depth = anisotropic ? object.GetDistanceAlong(onMask, anisotropicDirection - turn)
-                                         : object.GetSignedDistance(onMask);
-        return depth + GetProfileOffset(t) >= 0;
+    const double distanceHere = distanceInside(point);
+    const auto depthAt = [&](double t) {
+        return GetProfileOffset(t) + (isTilted ? distanceInside(ktGetPointAlong(point, drift, -t)) : distanceHere);
     };
     const auto add = [&](double from, double to) {
         operation == kGrow ? heights.Add(bottomY + from, bottomY + to) : heights.Add(topY - to, topY - from);
     };
 
-    const int steps =
-        std::clamp(tolerance > 0 ? ktRoundDoubleUpToInt(height / tolerance, 0) : 0, kFewestSteps, kMostSteps);
-    const double step = height / steps;
-    bool inside = isInside(0);
-    double since = 0;
-    for (int i = 1; i <= steps; ++i) {
-        if (isInside(i * step) == inside) continue;
-        const double boundary = FindBoundary(isInside, (i - 1) * step, i * step, tolerance / 10);
-        if (inside) add(since, boundary);
-        inside = !inside;
-        since = boundary;
+    // Straight up, only a tilted or a generic wall can be met more than once.
+    const int finest = tolerance > 0 ? ktRoundDoubleUpToInt(height / tolerance, 0) : 0;
+    const int steps = isTilted || profile == kGeneric ? std::clamp(finest, kFewestSteps, kMostSteps) : 1;
+    // Plain walls are no nearer than the depth and its fastest change allow, so a step may go there at once.
+    const bool isSteady = !anisotropic && (profile == kParallel || profile == kTapered);
+    const double fastest = isSteady ? std::abs(Tan(tiltAngle)) + std::abs(GetProfileOffset(1)) : HUGE_VAL;
+    double since = 0, depth = depthAt(0);
+    for (double t = 0; t < height;) {
+        const double next = std::min(t + std::max(height / steps, std::abs(depth) / fastest), height);
+        const double nextDepth = depthAt(next);
+        if ((depth >= 0) != (nextDepth >= 0)) {
+            const double boundary = FindBoundary(depthAt, t, next, tolerance / 10);
+            if (depth >= 0) add(since, boundary);
+            since = boundary;
+        }
+        t = next;
+        depth = nextDepth;
     }
-    if (inside) add(since, height);
+    if (depth >= 0) add(since, height);
 }
 
 bool ktMaskLayer::IsExpressionFree() const {

@@ -40,8 +40,8 @@ void FsArc::SetPathWidth(double width) {
 }
 
 bool FsArc::IsGeometryValid() const {
-    return std::abs(radius) > kNoSize && std::isfinite(radius) && arcAngle >= -kNoSize && arcAngle <= 360 + kNoSize &&
-           pathWidth > kNoSize && GetInnerRadius() >= -kNoSize;
+    return std::abs(radius) > kNoSize && std::abs(radius) < kFsFarthest && arcAngle >= -kNoSize &&
+           arcAngle <= 360 + kNoSize && pathWidth > kNoSize && GetInnerRadius() >= -kNoSize;
 }
 
 // Points and angles

@@ -7,6 +7,9 @@
 
 #include "editor/placed/ktappplacedobject.h"
 
+/// No area or crossing could be calculated with larger sizes or coordinates [um].
+inline constexpr double kFsFarthest = 1e100;
+
 /// A smooth piece of an outline. No stretch of it strays further from its chord than bend * span^2 / 8, so a question
 /// is answered by halving only the stretches that can still matter, and nothing between two samples is missed.
 struct FsCurve {

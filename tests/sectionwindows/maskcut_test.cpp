@@ -103,6 +103,83 @@ TEST_F(MaskCut, TheLayerAgreesWithTheMaterialsOfTheDocumentAlongRandomCuts) {
     EXPECT_GT(grown, 40);
 }
 
+TEST_F(MaskCut, AStretchOfAGratingShowsItsPartOfTheWhole) {
+    constexpr int kTeeth = 200;
+    for (int i = 0; i < kTeeth; ++i) Edit(ktFormat("addrectangle(1,%g,0,0,0.05,1)", -9.95 + 0.1 * i).Str());
+    // The walls of neighbours lean over the gap between them, or over a tooth, until they meet.
+    const double all = 20 * 2, triangle = 0.025 * 0.025 / std::tan(ktDegreesToRadians(5));
+    for (const auto& [angle, inverse, whole] : {std::tuple("-5", "1", all - kTeeth * triangle),
+                                                {"-5", "0", kTeeth * triangle},
+                                                {"5", "1", kTeeth * triangle},
+                                                {"5", "0", all - kTeeth * triangle}}) {
+        const std::string walls = std::string(angle) + ", inverse " + inverse;
+        Do(std::string("Ref& mask = c.device.objectlayers.layers[1]; mask.profile=2; mask.profiletaperangle=") + angle +
+           "; mask.inverse=" + inverse);
+        const auto cut = [&](double from, double to) {
+            return ktCutMaskLayer(Device(), At<ktMaskLayer>("c.device.objectlayers.layers[1]"), kAlongZ, {from, to},
+                                  {0.005, 0.005});
+        };
+        const ktOutlineSet outlines = cut(-10, 10);
+        EXPECT_NEAR(AreaOf(outlines), whole, 0.002 * whole) << walls;
+        if (whole > all / 2) EXPECT_EQ(outlines.size(), 1) << walls;
+        double sum = 0;
+        for (const auto& [from, to] : {std::pair(-10.0, -9.96), {-9.96, -3.0}, {-3.0, 4.1}, {4.1, 10.0}})
+            sum += AreaOf(cut(from, to));
+        EXPECT_NEAR(sum, AreaOf(outlines), 1e-4) << walls;
+    }
+}
+
+/// Turning a disc changes nothing but the way its walls lean, and that belongs to the layer.
+TEST_F(MaskCut, WallsLeanAsTheLayerSaysHoweverTheReferencesAreTurned) {
+    constexpr double kTilt = 35, kDirection = 25, kTaper = 20, kAnisotropic = -50;  // degrees
+    constexpr double kInner = 70, kSpacing = 3;
+    Do("Ref& pair = c.device.addsubfsdevice(-5,5,-5,5); Ref& disc = pair.addsubfsdevice(-2,2,-2,2);"
+       "disc.addellipse(1,0,0,0,2,2); Ref& inner = pair.addfsdeviceref(0.5,0,1); inner.angle=70;"
+       "inner.axis1numobjects=2; inner.axis1spacing=3; Ref& r = c.device.addfsdeviceref(0,0,1);"
+       "Ref& mask = c.device.objectlayers.layers[1]; mask.profiletaperangle=20; mask.profiletiltangle=35;"
+       "mask.profiletiltdirection=25; mask.profileanisotropic=1; mask.profileanisotropicdirection=-50");
+    const auto slope = [](double angle) { return std::tan(ktDegreesToRadians(angle)); };
+    std::mt19937 random(11);
+    std::uniform_real_distribution<double> any(-1, 1);
+    for (const bool isTapered : {false, true}) {
+        SetMask(isTapered ? "profile=2" : "profile=1");
+        for (const double angle : {0, 30, 90, 180, -130}) {
+            Do("r.angle=" + std::to_string(angle));
+            const auto isInBody = [&](const Point& point, double height) {
+                const Point lean = ktRotateDegrees({height * slope(kTilt), 0}, kDirection);
+                return std::ranges::any_of(std::array{0.0, kSpacing}, [&](double copy) {
+                    const Point place = ktGetPointAlong({0.5, 0}, ktRotateDegrees({copy, 0}, kInner), 1);
+                    const Point centre = ktGetPointAlong(ktRotateDegrees(place, angle), lean, 1);
+                    const Point seen = ktRotateDegrees(ktGetVector(centre, point), -kAnisotropic);
+                    const double chord = std::sqrt(std::max(1 - seen.y * seen.y, 0.0));
+                    return std::abs(seen.x) < chord - (isTapered ? height * slope(kTaper) : 0);
+                });
+            };
+            int inside = 0;
+            for (int cut = 0; cut < 3; ++cut) {
+                const ktCutLine line{{any(random), any(random)}, ktRotateDegrees({1, 0}, 180 * any(random))};
+                const ktOutlineSet outlines = CutLayer(line, {0.02, 0.02});
+                for (int i = 0; i < 100; ++i) {
+                    const Point point(4 * any(random), 2 + 0.95 * any(random));
+                    const auto isExpected = [&](double aside, double above) {
+                        return isInBody(line.At(point.x + aside), point.y + above - 1);
+                    };
+                    const bool expected = isExpected(0, 0);
+                    if (isExpected(0.04, 0) != expected || isExpected(-0.04, 0) != expected ||
+                        isExpected(0, 0.04) != expected || isExpected(0, -0.04) != expected)
+                        continue;
+                    inside += expected;
+                    EXPECT_EQ(std::ranges::any_of(
+                                  outlines, [&](const ktOutline& each) { return ktPolygonContains(each, point); }),
+                              expected)
+                        << angle << " at " << point.x << ", " << point.y;
+                }
+            }
+            EXPECT_GT(inside, 10) << angle;
+        }
+    }
+}
+
 /// A sub-device with an arc, a slanting rectangle with a hole, and a sub-device of its own.
 class ArrayCut : public MaskCut {
 protected:
