@@ -39,7 +39,9 @@ VqBBFrame::VqBBFrame(ktNodeView* view, wxWindow* parent) : VqBBNodeFrame(view, p
 bool VqBBFrame::CommitEdit() {
     if (!settings_->CheckEntries()) return false;
     settings_->TakeEntries();
-    return variables_->CloseCell() && ports_->CloseCell();
+    if (variables_->CloseCell() && ports_->CloseCell()) return true;
+    Raise();  // it may have been refused long ago
+    return false;
 }
 
 void VqBBFrame::OnEvent(ktEvent& /*modified*/, int /*datum*/) {

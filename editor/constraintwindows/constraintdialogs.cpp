@@ -113,13 +113,11 @@ ktMultiConstraintDialog::ktMultiConstraintDialog(wxWindow* parent, const wxPoint
     for (const ktConstraint* constraint : constraints_) list_->Append(ToWx(Describe(*constraint, document)));
     if (!constraints_.empty()) list_->SetSelection(0);
 
-    const auto onClick = [this](wxCommandEvent& event) {
+    list_->Bind(wxEVT_LISTBOX, [this](wxCommandEvent& event) {
         const bool leaves = CheckEntries();
         list_->SetSelection(leaves ? event.GetInt() : shownRow_);
         if (leaves) ShowSelected();
-    };
-    list_->Bind(wxEVT_LISTBOX, onClick);
-    list_->Bind(wxEVT_LISTBOX_DCLICK, onClick);  // the click after a refused one may come as such
+    });
     FindChild(kRemoveButtonId)->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { RemoveSelected(); });
     panelArea_->SetMinSize(GetLargestPanelSize(*panelArea_));
     ShowSelected();

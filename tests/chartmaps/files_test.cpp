@@ -72,14 +72,18 @@ TEST_F(MapFiles, DamageIsNamed) {
                                                 {"3 2 ", "0 2 ", "corrupt chart file?"},
                                                 {"0 1 2 ", "0 1 ", "corrupt chart file?"},
                                                 {"nan ", "", "(reading data row 1) corrupt chart file?"},
+                                                {"0 1 2 ", "0 1 2,5 ", "corrupt chart file?"},
+                                                {"nan 3 ", "nan 3,5 ", "(reading data row 1) corrupt chart file?"},
                                                 {"-inf", "four", "(reading data row 2) corrupt chart file?"}};
     for (const auto& [old, with, message] : cases) {
         Import(array, Replaced(kArrayFile, old, with));
         EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre(message)) << with;
     }
     Import(vector, Replaced(kVectorFile, "1\t1\t", "2147483647\t-1\t"));
+    Import(vector, Replaced(kVectorFile, "1.5|", "1,5|"));
     Import(vector, kArrayFile);
-    EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre("corrupt chart file?", "Invalid Vector Chart file"));
+    EXPECT_THAT(vzTakeQueuedErrors(),
+                ElementsAre("corrupt chart file?", "corrupt chart file?", "Invalid Vector Chart file"));
 
     Import(vector, Replaced(kVectorFile, "[%g|%g]", "%n%s"));
     EXPECT_STREQ(vector.GetExportFormat(), "(%-11.5g,%-11.5g)");

@@ -18,10 +18,11 @@ TEST_F(Joins, ARowOfTheRecordIsWhatOneInputSends) {
 TEST_F(Joins, APastedMatrixMakesTheJoinGeneralAndABadOneChangesNothing) {
     Do("Ref& f = d.addfacet(1,0,0)");
     const std::string record = Record();
-    for (const char* bad : {"begin <notesTB(1.0)>\nend\n", "begin <VqSMatrix(1.2)>\n1\n1 {1 0}\nend\n",
-                            "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n2 {0 0}\nend\n",
-                            "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n1 {1 0} {0 0}\n2 {0 0} {1 0}\nend\n",
-                            "begin <VqSMatrix(1.1)>\n-1\nend\n", "begin <VqSMatrix(1.1)>\n4000\nend\n"}) {
+    for (const char* bad :
+         {"begin <notesTB(1.0)>\nend\n", "begin <VqSMatrix(1.2)>\n1\n1 {1 0}\nend\n",
+          "begin <VqSMatrix(1.1)>\n1\n1 {0,5 0}\nend\n", "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n2 {0 0}\nend\n",
+          "begin <VqSMatrix(1.1)>\n2\n1 {1 0} {0 0}\n1 {1 0} {0 0}\n2 {0 0} {1 0}\nend\n",
+          "begin <VqSMatrix(1.1)>\n-1\nend\n", "begin <VqSMatrix(1.1)>\n4000\nend\n"}) {
         PutOnClipboard(bad);
         EXPECT_THAT(FailureOf("f.pastesmatte()"), HasSubstr("Failed to read text block in the clipboard!")) << bad;
         EXPECT_EQ(Record(), record);

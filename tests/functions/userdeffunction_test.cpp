@@ -49,8 +49,11 @@ TEST(UserFunction, DefinitionLines) {
     const UserDefFunction precise = Polynomial("1 0.123456789012 0 0.3333333333");
     EXPECT_TRUE(Polynomial(precise.WriteDefLine()).EqualsTo(precise));
 
-    const std::pair<const char*, const char*> refused[] = {
-        {"x", "syntax error"}, {"2 1", "syntax error"}, {"11 1 2 3 4 5 6 7 8 9 10 11", "too big"}, {"0", "too big"}};
+    const std::pair<const char*, const char*> refused[] = {{"x", "syntax error"},
+                                                           {"2 1", "syntax error"},
+                                                           {"1 2 0 1,5", "syntax error"},
+                                                           {"11 1 2 3 4 5 6 7 8 9 10 11", "too big"},
+                                                           {"0", "too big"}};
     for (const auto& [line, message] : refused) {
         EXPECT_FALSE(Polynomial(line).IsPrepared());
         EXPECT_EQ(error.code, kErrorSyntax);

@@ -46,8 +46,8 @@ TEST(WeightFunc, ReportsMistakesAndReadsOn) {
               "WARNING: silly range in Weighting Function\nUnrecognised symbol \"BOGUS\"\n"
               "There were syntax error(s) in interpolation command:\n   \"RANGE 0.5 0.5 BOGUS POWER 2\"\n");
 
-    for (const char* text :
-         {"FLAT", "EXP LIN", "RANGE 0.5", "FILE", "FILE \"", "FORMULA", "FORMULA (t k", "FORMULA (t)"}) {
+    for (const char* text : {"FLAT", "EXP LIN", "EXP 1,5", "RANGE 0.5", "FILE", "FILE \"", "FORMULA", "FORMULA (t k",
+                             "FORMULA (t)", "FORMULA (t k=1,5) k*t"}) {
         captured.messages.clear();
         EXPECT_EQ(WeightsAt(0.25, text).d, 0.25) << text;
         EXPECT_NE(captured.messages.find("syntax error"), std::string::npos) << text;

@@ -124,7 +124,9 @@ TEST_F(LineChartFile, SaysWhatIsWrong) {
         {"VZCHART\n\"\"\n2000000000\nXAXIS 0 \"x\"\n//\n1\n",
          "Invalid Chart file: it ends after 1 of 2000000000 points"},
         {"VZCHART\n\"\"\n1\nYREAL 0 \"y\"\n//\n1\n", "Invalid Chart file: it has no x data"},
-        {"VZCHART\n\"\"\n2\nXAXIS 0 \"x\"\n//\n1\n2x\n", "Invalid Chart file: point 2 lacks a number"}};
+        {"VZCHART\n\"\"\n2\nXAXIS 0 \"x\"\n//\n1\n2x\n", "Invalid Chart file: point 2 lacks a number"},
+        {"VZCHART\n\"\"\n1\nXAXIS 0 \"x\"\nYREAL 0 \"y\"\n//\n1 40,5\n",
+         "Invalid Chart file: point 1 has a number too many"}};
     for (const auto& [text, message] : cases) {
         Import(text);
         EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre(message));

@@ -19,7 +19,7 @@ struct Browser {
     }
     void Enter(const char* line) {
         Select(line);
-        SendCommand(list, wxEVT_LISTBOX_DCLICK);
+        SendCommand(list, wxEVT_LISTBOX_DCLICK, list.GetSelection());
     }
     std::string Lines() const { return FromWx(wxJoin(list.GetStrings(), '|')); }
     std::string Levels() const { return FromWx(wxJoin(levels.GetStrings(), '|')); }

@@ -64,7 +64,7 @@ TEST(RecordLine, ReadingWritingAndCopyingLoseNothing) {
 }
 
 TEST(RecordLine, ABadLineIsReportedAndChangesNothing) {
-    for (const char* line : {"5 // length cells\n", "5 x\n", "5 \"open\n", ""}) {
+    for (const char* line : {"5 // length cells\n", "5 x\n", "5,5 7\n", "5 7,5\n", "5O 7\n", "5 \"open\n", ""}) {
         const CapturedLines lines;
         Taper taper;
         EXPECT_FALSE(Read(taper, line)) << line;

@@ -4,7 +4,9 @@
 #include "resultsuser.h"
 #include "support/griduser.h"
 #include "ui/mainwindow/projectcommands.h"
+#include "ui/nodes/ktvariablesframe.h"
 #include "ui/projects/ktproject.h"
+#include "ui/sheets/propertypanel.h"
 #include "ui/sheets/propertysheet.h"
 #include "wx/tdtw/calculator/tdcalculator.h"
 #include "wx/tdtw/calculatorwindow/edsignaldlg.h"
@@ -177,6 +179,8 @@ TEST_F(CalculatorWindow, AWrongEntryIsNamedWhenItIsClosedAndOutlivesOtherChanges
     }
     EXPECT_FALSE(QuerySaveProject(&At<ktProject>("p"))) << "nor goes the project, or the program";
     EXPECT_EQ(TakeMessages(), "Total time: \"0,5\" is not a number.");
+    EXPECT_FALSE(ProjectSave(&At<ktProject>("p")));
+    EXPECT_EQ(TakeMessages(), "Total time: \"0,5\" is not a number.");
 
     Main().Type("IDC_TTOT", "0.5");
     const Form control(Window().GetStatePanel());
@@ -186,6 +190,23 @@ TEST_F(CalculatorWindow, AWrongEntryIsNamedWhenItIsClosedAndOutlivesOtherChanges
     control.Type("IDC_LAMBDA0", "1.3");
     EXPECT_TRUE(Window().Close());
     EXPECT_EQ(Number("t.totaltime") + Number("t.lambdacentre"), 1.8);
+}
+
+TEST_F(CalculatorWindow, NoRunGoesOnWithTheValueBeforeAWrongOneOfAVariable) {
+    Do("p.addsubnode(ktVariablesNode,V); Ref& v = p.findnode(V); v.addvariable(len); v.setvariable(len,100)");
+    auto& variables = OpenWindow<ktVariablesFrame>("v");
+    const GridUser grid(variables.GetPanel().GetGrid());
+    wxPropEditorRow* row = variables.GetPanel().GetRow(1);
+    grid.Type(row, "40,5");
+    Main().Press("IDC_START");
+    EXPECT_EQ(Record().status, RunStatus::none);
+    EXPECT_TRUE(WaitFor([&] { return variables.IsActive(); }));
+    EXPECT_EQ(grid.FieldText(), "40,5");
+
+    grid.Type(row, "40.5");
+    Main().Press("IDC_START");
+    EXPECT_EQ(Record().status, RunStatus::finished);
+    EXPECT_EQ(Number("v.getvariable(len)"), 40.5);
 }
 
 TEST_F(CalculatorWindow, FollowsScriptsAndNeverWritesOldValuesBack) {

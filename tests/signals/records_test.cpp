@@ -69,12 +69,14 @@ TEST(SignalRecords, HoldEveryClassOfElements) {
 TEST(SignalRecords, AShortLineIsReportedAndTheRestIsRead) {
     CapturedLines lines;
     TDsignal signal;
-    TextBlock block = BlockOf("tdsignal(1.0)", "vsource 0\nramp 1 // 2\nunknown 3\nSINE 1 0.1 0 1\n");
+    TextBlock block =
+        BlockOf("tdsignal(1.0)", "vsource 0\nramp 1 // 2\nunknown 3\nsine 1 0.1 0 1 0,5\nSINE 1 0.1 0 1\n");
     EXPECT_FALSE(signal.Read(block));
     EXPECT_EQ(error.code, kErrorSyntax);
     TakeError();
     EXPECT_THAT(lines.warnings, HasSubstr("bad syntax. Instruction was:\nramp 1 // 2"));
     EXPECT_THAT(lines.warnings, HasSubstr("unrecognised signal element. Instruction was:\nunknown 3"));
+    EXPECT_THAT(lines.warnings, HasSubstr("bad syntax. Instruction was:\nsine 1 0.1 0 1 0,5"));
     EXPECT_EQ(signal.GetNumElements(), 1);
 }
 
@@ -165,6 +167,8 @@ TEST(InstrumentRecords, OldLinesAreReadAndUnknownOnesRefused) {
     EXPECT_FALSE(list.ReadBlock(newer));
     EXPECT_THAT(lines.warnings, HasSubstr("Unsupported version"));
     EXPECT_FALSE(list.ReadBlock(unknown));
+    TextBlock cut = BlockOf("instrument_list(1.2)", "facetP \"a 1,5\" 0 2 0,5 0 1 3 // 0.5\n");
+    EXPECT_FALSE(list.ReadBlock(cut)) << "the response time is not 0";
 }
 
 }  // namespace

@@ -118,8 +118,12 @@ TEST(ktScan, LeavesTheTargetOfANonNumberAlone) {
     EXPECT_EQ(ktScan("nano", "%lf", &value), 0);
     EXPECT_EQ(ktScan("99999999999", "%d", &count), 0);
     EXPECT_EQ(ktScan(nullptr, "%lf", &value), EOF);
+    EXPECT_EQ(ktScan("40,5", "%lf", &value), 0) << "which is not 40";
+    EXPECT_EQ(ktScan("40,5", "%d", &count), 0);
     EXPECT_EQ(value, 7);
     EXPECT_EQ(count, 7);
+    EXPECT_EQ(ktScan("40,5", "%d ,%lf", &count, &value), 2);
+    EXPECT_EQ(value, 5);
 }
 
 }  // namespace

@@ -197,13 +197,13 @@ void ktTreeViewManager::OnCut(wxCommandEvent& /*event*/) {
     const WatchedNode node(NodeToActOn());
     if (!node || node->IsLocked() || !node->CanEnCut()) return;
     // Cutting a project closes it, and the clipboard is no place for its unsaved changes.
-    if (node->IsRootProject() && !QuerySaveProject(node->getRootProject())) return;
+    if (node->IsRootProject() ? !QuerySaveProject(node->getRootProject()) : !CommitOpenEdits(node.get())) return;
     if (node) CopyOut(node.get(), ".cut()");
 }
 
 void ktTreeViewManager::OnCopy(wxCommandEvent& /*event*/) {
-    const ktProjectNode* node = NodeToActOn();
-    if (node && node->CanEnCopy()) CopyOut(node, ".copy()");
+    ktProjectNode* node = NodeToActOn();
+    if (node && node->CanEnCopy() && CommitOpenEdits(node)) CopyOut(node, ".copy()");
 }
 
 void ktTreeViewManager::PreparePaste() {

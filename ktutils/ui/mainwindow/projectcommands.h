@@ -6,11 +6,16 @@ class ktMetaData;
 class ktMetaDataTable;
 class ktProject;
 class ktProjectManager;
+class ktProjectNode;
 class wxString;
 class wxWindow;
 
-/// Asks for a file when the project has none. False when cancelled, or with the reason in `error` for the caller to
-/// show.
+/// Hands what is being typed in the windows of the node, and of all below it, over to them. False when some of it is
+/// wrong: the user has been told, and sees the entry. The node may be null.
+bool CommitOpenEdits(ktProjectNode* node);
+
+/// Asks for a file when the project has none. False when cancelled or when an open entry is wrong, or with the reason
+/// in `error` for the caller to show.
 bool ProjectSave(ktProject* project);
 bool ProjectSaveAs(ktProject* project);
 

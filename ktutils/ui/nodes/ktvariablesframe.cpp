@@ -348,12 +348,14 @@ void ktVariablesFrame::Execute(const KTString& command) {
 }
 
 bool ktVariablesFrame::CommitEdit() {
-    return panel_->CloseCell();
+    if (panel_->CloseCell()) return true;
+    Raise();  // it may have been refused long ago
+    return false;
 }
 
 void ktVariablesFrame::DoSaveProject() {
     const ktVariablesNode* node = GetVariablesNode();
-    if (node && node->getRootProject() && panel_->CloseCell()) ProjectSave(node->getRootProject());
+    if (node && node->getRootProject()) ProjectSave(node->getRootProject());
     error.display();
 }
 

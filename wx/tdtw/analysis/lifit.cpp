@@ -10,8 +10,9 @@
 #include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
+#include "common/numbers/ktnumeric.h"
 #include "common/process/ktprocess.h"
-#include "common/text/numbertext.h"
+#include "common/text/ascii.h"
 #include "ktnr/fitting/nl2sol.h"
 #include "wx/tdtw/instruments/driveinstruments.h"
 #include "wx/tdtw/instruments/portinstruments.h"
@@ -75,8 +76,8 @@ double Mean(std::span<const Number> values) {
 }
 
 double LimitOr(const KTString& text, double none) {
-    double limit = 0;
-    return ktScan(text, "%lf", &limit) == 1 ? limit : none;
+    if (!Trimmed(text).empty() && !ktStringToNumber(text, none)) error.set("\"%s\" is not a number.\n", text.Chars());
+    return none;
 }
 
 /// Without the first, which is the state before the run.
@@ -133,6 +134,7 @@ void LIFit::CollectData() {
     // In a sweep, the currents out of range stand at the two ends.
     constexpr double kNoLimit = std::numeric_limits<double>::max();
     const double lowest = LimitOr(imin, -kNoLimit), highest = LimitOr(imax, kNoLimit);
+    if (error) return;
     const std::size_t below = std::ranges::count_if(currents, [&](double current) { return current < lowest; });
     const std::size_t above = std::ranges::count_if(currents, [&](double current) { return current > highest; });
     if (below + above >= currents.size()) {

@@ -114,6 +114,11 @@ ktNameSpace* TDFrame::GetDeviceNameSpace() const {
     return GetDevice() ? GetDevice()->GetNameSpace() : nullptr;
 }
 
+ktProject* TDFrame::GetProject() const {
+    const VqDeviceNode* node = GetDevice() ? GetDevice()->GetCircuitNode() : nullptr;
+    return node ? node->getRootProject() : nullptr;
+}
+
 void TDFrame::SubmitDifference(const KTString& path, KTObject& original, KTObject& edited) {
     VqDeviceNode* node = GetDevice() ? GetDevice()->GetCircuitNode() : nullptr;
     if (!node || path.Empty()) return;

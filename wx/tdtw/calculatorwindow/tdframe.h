@@ -8,6 +8,7 @@ class InstEdPanel;
 class ktEventSource;
 class ktNameSpace;
 class KTObject;
+class ktProject;
 class KTString;
 class TDCalculator;
 class TDEventNode;
@@ -37,6 +38,7 @@ public:
     VqDevice* GetDevice() const;
     TDCalculator* GetCalculator() const;
     ktNameSpace* GetDeviceNameSpace() const;
+    ktProject* GetProject() const;
 
     /// Makes the signal or instrument at `path` equal to its edited copy, as one step of the circuit, if they differ.
     void SubmitDifference(const KTString& path, KTObject& original, KTObject& edited);

@@ -11,6 +11,8 @@
 #include "common/process/ktrun.h"
 #include "ui/charts/windows/vzcanvas.h"
 #include "ui/dialogs/controls.h"
+#include "ui/mainwindow/projectcommands.h"
+#include "ui/projects/ktproject.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/stopbutton.h"
 #include "wx/tdtw/calculator/scriptnames.h"
@@ -214,7 +216,8 @@ void TDPanel::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent&
 }
 
 void TDPanel::Start() {
-    if (!TakeEntries(*this)) return;
+    // Also those that the circuit's formulas lean on: a run must not go on with the value before a wrong one.
+    if (!TakeEntries(*this) || !CommitOpenEdits(frame_.GetProject())) return;
     RunFromHere(&TDCalculator::Run);
 }
 

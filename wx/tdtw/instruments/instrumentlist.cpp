@@ -7,6 +7,7 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "wx/tdtw/instruments/instrumentkinds.h"
+#include "wx/tdtw/signals/instructions.h"
 
 namespace {
 
@@ -115,7 +116,7 @@ bool InstrumentList::ReadBlock(TextBlock& block) {
     while (!block.EOB()) {
         const char* line = block.gets();
         std::unique_ptr<Instrument> instrument = CreateInstrumentByName(line);
-        if (!instrument) return false;
+        if (!instrument || HasDecimalComma(SplitInstruction(line).arguments)) return false;
         InsertInstrument(std::move(instrument)).ReadLine(line, versioned);
     }
     block.EndRead();

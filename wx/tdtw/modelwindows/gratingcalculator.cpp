@@ -2,6 +2,8 @@
 
 #include "common/numbers/constants.h"
 #include "common/process/ktrun.h"
+#include "ui/mainwindow/projectcommands.h"
+#include "ui/projects/ktproject.h"
 #include "wx/tdtw/gratings/gratingdefnode.h"
 #include "wx/tdtw/models/modeselection.h"
 #include "wx/tdtw/models/waveguidelookup.h"
@@ -89,6 +91,7 @@ void GratingCalcPanel::ShowWaveguide() {
 
 void GratingCalcPanel::Calculate() {
     GratingDefNode& node = *frame_.GetNode();
+    if (!CommitOpenEdits(node.getRootProject())) return;
     const int number = frame_.GetSelectedProfile();
     layers_.clear();
     RWGuide* guide = FindRWGuideObject(&node, rwgName_);

@@ -209,7 +209,7 @@ bool TDsignal::ReadElements(TextBlock& block, bool& clean) {
             clean = false;
             continue;
         }
-        if (CountInstructionWords(line.arguments) < kind->leastValues) {
+        if (CountInstructionWords(line.arguments) < kind->leastValues || HasDecimalComma(line.arguments)) {
             ReportBadInstruction("bad syntax", block.getLastLine());
             clean = false;
             continue;

@@ -122,6 +122,7 @@ protected:
     void OnLeaveNode() override;
 
 private:
+    void OpenModeFinder();
     void EditSolverOptions();
 
     std::unique_ptr<wgModeFinderSettings> solverSettings_;

@@ -3,7 +3,9 @@
 
 #include "common/process/ktrun.h"
 #include "ui/application/warningskept.h"
+#include "ui/mainwindow/projectcommands.h"
 #include "ui/nodes/ktblockeditor.h"
+#include "ui/projects/ktproject.h"
 #include "ui/toolkit/pictures.h"
 #include "ui/toolkit/placement.h"
 #include "wx/wglib/frames/wgframes.h"
@@ -38,13 +40,19 @@ void WGuideFrame::AddTools() {
 
 void WGuideFrame::OnMenuCommand(int id) {
     switch (id) {
-        case kWgIdOpenSolver: return wgOpenModeFinder(this, solverSettings_.get(), GetGuide(), true, GetNameSpace());
+        case kWgIdOpenSolver: return OpenModeFinder();
         case kWgIdRixPreview: return ShowRixPreview();
         case kWgIdSolverOptions: return EditSolverOptions();
         case kWgIdEditWaveguide: return EditWaveguide();
         case kWgIdEditAsText: ktGlobalBlockEditorFrame::EditBlock(getProjectNode()); return;
         default: return wgNodeFrame::OnMenuCommand(id);
     }
+}
+
+void WGuideFrame::OpenModeFinder() {
+    // Modes must not come from the value before a wrong one, such as a variable's.
+    if (CommitOpenEdits(getProjectNode()->getRootProject()))
+        wgOpenModeFinder(this, solverSettings_.get(), GetGuide(), true, GetNameSpace());
 }
 
 void WGuideFrame::EditSolverOptions() {

@@ -91,7 +91,7 @@ private:
             if (word.empty()) return false;
             closed = word.ends_with(')');
             if (closed) word.remove_suffix(1);
-            if (!word.empty()) Declare(formula, word);
+            if (!word.empty() && !Declare(formula, word)) return false;
         }
         const std::string_view text = TakeWord(rest_);
         if (text.empty()) return false;
@@ -104,10 +104,12 @@ private:
     }
 
     /// "name" or "name=value".
-    static void Declare(KTExpressionR& formula, std::string_view word) {
-        const std::size_t equals = word.find('=');
-        formula.DeclareParam(word.substr(0, equals), "", 0, -1);
-        if (equals != word.npos) formula.paramList.last_cpt().values[0] = atoD(word.substr(equals + 1));
+    static bool Declare(KTExpressionR& formula, std::string_view word) {
+        const std::string_view name = TakeUpTo(word, '=');
+        formula.DeclareParam(name, "", 0, -1);
+        const auto value = TakeNumber(word);
+        if (value) formula.paramList.last_cpt().values[0] = *value;
+        return value || word.empty();
     }
 
     WeightFunc& function_;

@@ -1,6 +1,7 @@
 #include "common/text/numbertext.h"
 
 #include "common/text/ascii.h"
+#include "common/text/taketext.h"
 
 #include <algorithm>
 #include <charconv>
@@ -112,6 +113,7 @@ struct Conversion {
     std::size_t width = std::string_view::npos;
     bool stores = true;
     char letter = 0;
+    bool isBeforeComma = false;
 };
 
 Conversion TakeConversion(std::string_view& format) {
@@ -128,6 +130,7 @@ Conversion TakeConversion(std::string_view& format) {
     if (conversion.letter == '[') last = format.find(']', CharAt(format, 1) == '^' ? 3 : 2);
     format.remove_prefix(last < format.size() ? last + 1 : format.size());
     conversion.whole = start.substr(0, start.size() - format.size());
+    conversion.isBeforeComma = WithoutLeadingSpace(format).starts_with(',');
     return conversion;
 }
 
@@ -136,9 +139,10 @@ bool ScanNumber(std::string_view& text, const Conversion& conversion, void* targ
     SkipSpace(text);
     std::string_view field = text.substr(0, conversion.width);
     const std::optional<T> value = TakeNumber<T>(field);
-    if (!value) return false;
+    const std::string_view rest = text.substr(field.data() - text.data());
+    if (!value || (IsDecimalComma(rest) && !conversion.isBeforeComma)) return false;
     if (target) *static_cast<T*>(target) = *value;
-    text.remove_prefix(field.data() - text.data());
+    text = rest;
     return true;
 }
 

@@ -120,6 +120,7 @@ std::string ReadChart(vzTextCursor text, StoredChart& chart) {
         vzTextCursor row(text.Line());
         for (StoredSet& set : chart.sets)
             if (!ReadCell(row, set)) return ktFormat("point %d lacks a number", point).Str();
+        if (row.IsAtNumber()) return ktFormat("point %d has a number too many", point).Str();
     }
     return {};
 }

@@ -95,8 +95,9 @@ void vzChartAxis::SetLimits(std::string_view minimumText, std::string_view maxim
 }
 
 std::optional<double> vzLimitValue(std::string_view text) {
-    const auto number = ScanDecimal(Trimmed(text));
-    return number ? std::optional(number->value) : std::nullopt;
+    const std::string_view entry = Trimmed(text);
+    const auto number = ScanDecimal(entry);
+    return number && number->length == entry.size() ? std::optional(number->value) : std::nullopt;
 }
 
 const char* vzGetColourString(int i) {

@@ -60,8 +60,8 @@ bool ReadNumber(vzTextCursor& line, float& value) {
 bool ReadCoordinates(vzTextCursor& cursor, vzGridAxis& axis) {
     vzTextCursor line = NextDataLine(cursor);
     axis.values.resize(axis.Count());
-    return std::ranges::all_of(axis.values,
-                               [&](float& value) { return ReadNumber(line, value) && std::isfinite(value); });
+    const auto take = [&](float& value) { return ReadNumber(line, value) && std::isfinite(value); };
+    return std::ranges::all_of(axis.values, take) && !line.IsAtNumber();
 }
 
 /// Takes the next number out of the text, whatever brackets and separators a pair format has put before it.
@@ -147,7 +147,7 @@ void vzArrayW::ReadValues(vzTextCursor& cursor, bool withX, bool withY) {
         vzTextCursor line = NextDataLine(cursor);
         bool read = !withY || (ReadNumber(line, y_.values[j]) && std::isfinite(y_.values[j]));
         for (int i = 0; read && i < x_.Count(); ++i) read = ReadNumber(line, z_[i][j]);
-        if (!read) return ReportError(ktFormat("(reading data row %d) %s", j + 1, kCorrupt));
+        if (!read || line.IsAtNumber()) return ReportError(ktFormat("(reading data row %d) %s", j + 1, kCorrupt));
     }
 }
 
@@ -207,6 +207,7 @@ bool vzVectorW::ReadField(vzTextCursor& cursor) {
         std::string_view line = NextDataLine(cursor).Rest();
         for (int i = 0; i < x_.Count(); ++i)
             if (!ReadComponent(line, u_[i][j]) || !ReadComponent(line, v_[i][j])) return false;
+        if (float surplus = 0; ReadComponent(line, surplus)) return false;
     }
     return true;
 }

@@ -169,6 +169,12 @@ std::optional<int> vzTextCursor::Integer() {
     return static_cast<int>(*value);
 }
 
+bool vzTextCursor::IsAtNumber() const {
+    vzTextCursor ahead = *this;
+    ahead.Skip(" \t,;(){}[]");
+    return ahead.Number().has_value();
+}
+
 std::optional<std::string> vzTextCursor::Notes() {
     if (!BeginsWith(rest_, kNotesBegin)) return std::nullopt;
     Line();

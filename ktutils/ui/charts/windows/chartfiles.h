@@ -44,6 +44,8 @@ public:
     /// After white space. Infinity and not-a-number are read too, in old and new spellings. Nothing for other words.
     std::optional<double> Number();
     std::optional<int> Integer();
+    /// Whether another number follows, behind separators and brackets: of "1,5" the 5, where only one was awaited.
+    bool IsAtNumber() const;
     /// The notes, when a block of them comes next; each line has its line feed.
     std::optional<std::string> Notes();
 
