@@ -149,6 +149,30 @@ TEST_F(FdmSearch, APmlOnlyMovesItsWallAndOnlyWhileItIsThere) {
     EXPECT_NEAR(SlabIndex(false, true, 160), narrow, 1e-10);
 }
 
+TEST_F(FdmSearch, APmlWidensTheWindowAlikeOnEverySide) {
+    const auto solve = [&](bool isTurnedX, bool isTurnedY) {
+        NewGuide("rwguideNode", 1.55);
+        const auto addSlice = [&](double width, Layer bottom, Layer middle, Layer top) {
+            AddSlice(width, {isTurnedY ? top : bottom, middle, isTurnedY ? bottom : top});
+        };
+        const auto addSide = [&](bool isFirst) {
+            if (isFirst)
+                addSlice(0.3, {0.33, 1.444}, {0.2, 2}, {0.47, 1});
+            else
+                addSlice(0.07, {0.33, 1.444}, {0.11, 3}, {0.56, 1});
+        };
+        addSide(!isTurnedX);
+        addSlice(0.5, {0.33, 1.444}, {0.4, 3}, {0.27, 1});
+        addSide(isTurnedX);
+        Do(isTurnedX ? "g.lhsbc.pml=0.3" : "g.rhsbc.pml=0.3");
+        Do(isTurnedY ? "g.botbc.pml=0.2" : "g.topbc.pml=0.2");
+        return Solve(40, 44, 2);
+    };
+    const std::vector<double> indices = solve(false, false);
+    EXPECT_THAT(solve(true, false), Pointwise(DoubleNear(1e-9), indices));
+    EXPECT_THAT(solve(false, true), Pointwise(DoubleNear(1e-9), indices));
+}
+
 TEST_F(FdmSearch, WhatCannotBeSolvedIsRefusedByItsCause) {
     const std::pair<const char*, const char*> cases[] = {
         {"e.rvp.nx=100000; e.rvp.ny=100000", "Out of memory"},

@@ -4,7 +4,8 @@
 //
 //     evaluation.cpp   one mesh for each choice of symmetry planes (fdmmesh.h), filled from the guide (sampling.h)
 //     modesearch.cpp   their operators (fdmoperator.h), split by parity (mirrorblocks.h), and the eigenvalues of
-//                      these from the top down (fallingspectrum.h)
+//                      these from the top down (fallingspectrum.h); between transparent sides each mode gets its own
+//                      decay (openwalls.h)
 //     polishing.cpp    one mode again, from an earlier one (followmode.h)
 //     fdmengine.cpp    settings, state, and the fields of the current mode (fdmfields.h, layerintegrals.h)
 
