@@ -24,6 +24,7 @@ protected:
     }
 
     static void ExpectIndex(const Form& dialog, const std::string& index) {
+        EXPECT_TRUE(dialog["IDC_MATERINFO"].IsShownOnScreen());
         EXPECT_THAT(dialog.Text("IDC_MATERINFO"), HasSubstr("index " + index + " at"));
     }
 };
@@ -33,11 +34,11 @@ TEST_F(MaterialPanels, ShowAndStoreTheIndexAtTheTemperatureOfTheGuide) {
         SCOPED_TRACE(FromWx(frame.GetTitle()));
         InDialog(frame, command, [&](Form dialog) {
             ExpectIndex(dialog, "3.25");
+            KeepScreenshot(dialog.Window(), "material-" + FromWx(frame.GetTitle()));
             for (const auto& [typed, index] : {std::pair("70", "3.5"), {"nosuch", "3.5"}, {"30+50", "3.6"}}) {
                 dialog.Type("IDC_TSUB", typed);
                 ExpectIndex(dialog, index);
             }
-            KeepScreenshot(dialog.Window(), "material-" + FromWx(frame.GetTitle()));
             dialog.Choose("IDC_RIXTYPE", 0);
             dialog.Press("IDOK");
         });
