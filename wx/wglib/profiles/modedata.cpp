@@ -88,6 +88,7 @@ void IntegrateProfile(wgModeData& data, wgCalcEngine& engine) {
 void wgModeData::Evaluate(wgCalcEngine* engine, int requested) {
     if (error) return;
     if (!owner || !engine) return CodeError("wgModeData::Evaluate", __FILE__, __LINE__);
+    // A mode from a file has no sum: its materials may have changed while the project was closed.
     if (requested & flags & kGroupIndex && DispersionSumOf(*owner, *engine->guide) != dispersionSum) {
         flags &= ~kGroupIndex;
         neffg = dispersion = 0;

@@ -76,6 +76,7 @@ struct AddedCompositions {
     double highest = 0;
 };
 
+/// A material with each of these compositions.
 class CompositionTable {
 public:
     CompositionTable(const AddedCompositions& added, const wgRegion& base)
