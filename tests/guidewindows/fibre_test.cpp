@@ -102,6 +102,19 @@ TEST_F(FibreWindow, OkWithoutLayersKeepsTheDialogOpenForAnImport) {
     KeepScreenshot(*frame, "fibre-spline");
 }
 
+TEST_F(FibreWindow, AnImportSaysWhatItHasLeftOutAndNothingOfEarlierCalculations) {
+    std::ofstream("profile.txt") << kSignature << "2 0\n1 0.02\n1 0.01\n";
+    calcDiagnostics.set("left by a script\n");
+    Edit([](Form fibre) {
+        fibre.Type("IDC_RIXFILE", "profile.txt");
+        InDialog([&] { fibre.Press("IDC_LOAD"); },
+                 [](Form notes) {
+                     const wxArrayString lines = dynamic_cast<wxListBox&>(notes["IDC_MSGBOX"]).GetStrings();
+                     EXPECT_EQ(lines.front(), "1. If number of expected layers exceeds the number of inputs, ");
+                 });
+    });
+}
+
 TEST_F(FibreWindow, WhatCannotBeDrawnIsExplainedAndBlocksNothing) {
     for (const auto& [statement, reason] : {std::pair{"g.evlist.svp.lambda=0", "wavelength"},
                                             {"g.evlist.svp.lambda=1; g.layers[1].material=Si", "database"},

@@ -2,6 +2,7 @@
 
 #include <wx/clipbrd.h>
 
+#include "common/geometry/calcdiagnostics.h"
 #include "modewindowtest.h"
 #include "ui/application/ktapp.h"
 #include "ui/projects/ktproject.h"
@@ -131,6 +132,29 @@ TEST_F(ModeFinder, OnlyACalculationEmptiesTheListOfWarnings) {
         finder.Press("IDC_ORTHOGTEST");
         EXPECT_EQ(warnings.GetCount(), 0);
     });
+}
+
+TEST_F(ModeFinder, ASearchWarnsOfItselfAloneAndWhenItFindsNothingThereIsNothingToSave) {
+    AddBox();
+    Do("e.svp.solvid=6; g.topbc.pml=0.1; e.rvp.evend=2.1");  // above the index of the box
+    InFinder([&](const Form& finder) {
+        calcDiagnostics.set("left by a script\n");
+        dialogs.Add("IDD_EVLISTBUILDEROPTIONS", nullptr);
+        dialogs.Add("IDD_CALCDIAGNOSTICS", [](const Form& warnings) {
+            EXPECT_THAT(warnings.Rows("IDC_MSGBOX"), testing::Contains("pml's ignored by real solver"));
+            EXPECT_THAT(warnings.Rows("IDC_MSGBOX"), testing::Not(testing::Contains("left by a script")));
+        });
+        finder.Press("IDC_BUILDEVLIST");
+        EXPECT_THAT(finder.Rows(), IsEmpty());
+    });
+    EXPECT_THAT(TakeBoxes(), IsEmpty());
+
+    Do("e.rvp.evend=-1e50; e.update()");
+    InFinder([](const Form& finder) {
+        finder.Press("IDC_DELETE");
+        finder.Press("IDC_DELETE");
+    });
+    EXPECT_THAT(TakeBoxes(), ElementsAre(StartsWith("Save Mode List changes?")));
 }
 
 TEST_F(ModeFinder, EditsReachTheGuideOnlyWhenTheyAreSavedAndThenOutliveAnUpdate) {

@@ -464,6 +464,35 @@ TEST_F(Solvers, AListThatGrowsModeByModeHoldsEachDegeneratePairOnce) {
     EXPECT_THAT(indices(), Pointwise(DoubleNear(1e-8), atOnce));
 }
 
+TEST_F(Solvers, AGroupIndexFollowsADispersionThatLeavesTheIndexAsItWas) {
+    const auto write = [&](double slope) {
+        folder.Write("own.mat",
+                     ktFormat("<materbase(2.21)>\nBEGIN Core\nLAMBDA_REF 1.55\nRIX_POLYL 2 3 %g\nEND\n", slope).Str());
+    };
+    // In a metal box full of one material, beta squared is (k n) squared less a constant.
+    const auto expectGroupIndex = [&](double slope) {
+        lines.messages.clear();
+        Do("e.update(); Ref& m = e.list[1]; m.modedata.update(1)");
+        EXPECT_EQ(lines.messages.find("found mode") == std::string::npos, slope != 0);
+        const double materialGroupIndex = 3 - 1.55 * slope;
+        EXPECT_NEAR(Number("m.modedata.neffg"), 3 * materialGroupIndex / Number("m.neff()"), 1e-5);
+    };
+    write(0);
+    Add("rwguideNode");
+    Do("g.setmaterbase(own.mat); g.insertslice(1); Ref& s = g.slices[1]; s.width=4; s.insertlayer(1);"
+       "s.layers[1].size=2; s.layers[1].material=Core; e.rvp.nx=20; e.rvp.ny=20; e.rvp.maxnmodes=1");
+    expectGroupIndex(0);
+    write(-0.1);
+    expectGroupIndex(-0.1);
+
+    Saved();
+    Do("app.closeall()");
+    write(-0.2);
+    Open();
+    Name("G");
+    expectGroupIndex(-0.2);
+}
+
 TEST_F(Solvers, AThinLayerGetsItsShareOfTheModeWhereverTheGridLies) {
     // One slice between metal walls: TE is a sine along y, so its confinement is known.
     Add("rwguideNode");

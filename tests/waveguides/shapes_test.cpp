@@ -120,6 +120,22 @@ TEST_F(GeneralGuide, ACompositionShapeChangesTheMaterialBehindIt) {
     EXPECT_GT(IndexAt(0.5, 1.5), expected + 0.05);
 }
 
+TEST_F(GeneralGuide, ItsModesFollowAMaterialThatOnlyChangesWithItsComposition) {
+    const auto write = [&](double slope) {
+        folder.Write("own.mat", ktFormat("<materbase(2.21)>\nBEGIN Core\nRIX_POLYX 2 3 %g\nEND\n", slope).Str());
+    };
+    const auto squaredIndex = [&] { return std::pow(Number("e.update(); e.list[1].neff()"), 2); };
+    write(0);
+    AddShape("rectangle", "4,3", "1");
+    Do("g.setmaterbase(own.mat); c.material=Core; e.rvp.nx=20; e.rvp.ny=20; e.rvp.maxnmodes=1");
+    AddShape("rectangle", "4,3", "1");
+    Do("c.transparencymode=2; c.mx=0.5");
+    // In a metal box the squares of the mode's index and of the material's differ by a constant.
+    const double before = squaredIndex();
+    write(0.2);
+    EXPECT_NEAR(squaredIndex() - before, 3.1 * 3.1 - 9, 1e-6);
+}
+
 TEST_F(GeneralGuide, AProfileFileIsReadAgainWhenItChangesAndRefusedWhenDamaged) {
     const auto write = [&](const std::string& body) {
         folder.Write("n.txt", "begin <rixprofile(1.0)>\n" + body + "end\n");

@@ -3,6 +3,7 @@
 #include <wx/filedlg.h>
 
 #include "common/errors/kterror.h"
+#include "common/geometry/calcdiagnostics.h"
 #include "ui/dialogs/diagnosticsdialog.h"
 #include "ui/toolkit/wxtext.h"
 #include "wx/wglib/fibrewindows/fibrelayers.h"
@@ -139,6 +140,7 @@ void FWGEditDlg::Browse() {
 
 void FWGEditDlg::ImportRixProfile() {
     if (!StoreEntries()) return;
+    calcDiagnostics.reset();  // of what calculations have left there
     const bool isRowSelected = GetListSelection() >= 1 && GetListSelection() <= OnGetNumElts();
     layerEditor_.Import(wgReadRixProfile(rixFile_), isRowSelected ? GetListSelection() : OnGetNumElts());
     error.display();

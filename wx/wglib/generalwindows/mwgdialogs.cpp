@@ -75,6 +75,7 @@ private:
     int newType_ = MWGShape::kRectangle;
     int newXAlign_ = MWGShape::kCentre, newYAlign_ = MWGShape::kCentre;
     MWGShape* selection_ = nullptr;
+    MWGShapePanel* shapePanel_;
     std::unique_ptr<MWGShape> clipboard_;
 };
 
@@ -94,7 +95,8 @@ MWGEditDlg::MWGEditDlg(wxWindow* parent, WorkingGuide& working, const KTString& 
     auto* walls = new wgWallsPanel(wallsPlace.GetParent(), guide_, GetNameSpace());
     wgPlacePanel(*walls, wallsPlace);
     AddSlavePanel(walls);
-    DConnectType(new MWGShapePanel(this, guide_, selection_), "IDC_PANELPLACE1", "");
+    shapePanel_ = new MWGShapePanel(this, guide_, selection_);
+    DConnectType(shapePanel_, "IDC_PANELPLACE1", "");
 }
 
 void MWGEditDlg::SetupWindow() {
@@ -111,6 +113,8 @@ void MWGEditDlg::GetData() {
 
 void MWGEditDlg::OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) {
     if (name == "IDC_RESIZE") return Resize();
+    const std::optional<double> temperature = name == "IDC_TSUB" ? wgTypedTemperature(*this) : std::nullopt;
+    if (temperature) shapePanel_->SetTemperature(*temperature);
     // Not of a holey fibre, which a half-typed lattice would cost its overrides.
     if (selection_ && selection_->GetShapeType() != MWGShape::kHoleyFibre) wgRenewEditedRow(*this, control);
     ListEditorDlg::OnCommand(control, name, event);

@@ -190,6 +190,10 @@ void MWGShapePanel::StoreGeometry() {
     if (auto* centred = OutlineAs<KTCentredShape>(*shape_)) centred->width = width_, centred->height = height_;
 }
 
+void MWGShapePanel::SetTemperature(double temperature) {
+    profilePanel_->SetTemperature(temperature);
+}
+
 bool MWGShapePanel::CheckEntries() {
     return !shape_ || (WGPanel::CheckEntries() && GetGeometryPanel().CheckEntries() && profilePanel_->CheckEntries());
 }

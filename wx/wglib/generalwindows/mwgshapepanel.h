@@ -21,6 +21,9 @@ public:
     void GetData() override;
     bool CheckEntries() override;
 
+    /// See RixProfilePanel.
+    void SetTemperature(double temperature);
+
 private:
     void ConnectHoleyFibre();
     DPanel& GetGeometryPanel() const;

@@ -18,14 +18,19 @@ public:
     bool CheckEntries() override { return GetPage().CheckEntries(); }
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
 
+    /// Of the guide, in place of the one that it had at construction.
+    void SetTemperature(double temperature) { regionPage_->SetTemperature(temperature); }
+
     /// An edited profile carries a size [um], which the shape is to take.
     std::function<void(double width, double height)> onProfileSize;
 
 private:
+    std::array<DPanel*, 3> GetPages() const { return {regionPage_, incrementPage_, importPage_}; }
+    /// The one that the mode needs.
     DPanel& GetPage() const;
 
     MWGShape& shape_;
-    DPanel* regionPage_;
+    WGRegionPanel* regionPage_;
     DPanel* incrementPage_;
     DPanel* importPage_;
 };

@@ -2,6 +2,8 @@
 
 #include <wx/sizer.h>
 
+#include "common/errors/kterror.h"
+#include "ui/dialogs/controls.h"
 #include "wx/wglib/guides/wgregion.h"
 
 WGPanel::WGPanel(wxWindow* parent, const char* layout, ktNameSpace* nameSpace) : DPanel(parent, layout) {
@@ -43,4 +45,14 @@ ktParameter<double> wgShownTemperature(const ktParameter<double>& stored, ktName
 
 ktParameter<double> wgStoredTemperature(const ktParameter<double>& shown) {
     return shown.IsUndefined() ? ktParameter<double>(kTemperatureNotSet) : shown;
+}
+
+std::optional<double> wgTypedTemperature(const DDialogB& dialog) {
+    const ErrorSetAside earlier;
+    ktParameter<double> typed;
+    typed.SetValueOrExpression(dialog.GetNameSpace(), GetEntryText(*dialog.FindChild("IDC_TSUB")).value_or(""));
+    typed = wgStoredTemperature(typed);
+    const bool isRight = !error && typed.GetFault().Empty();
+    error.reset();
+    return isRight ? std::optional(typed.GetValue()) : std::nullopt;
 }

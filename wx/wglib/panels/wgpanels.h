@@ -3,6 +3,7 @@
 // The panels and fields that the dialogs of slabs, ribs, fibres and general guides share.
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "common/parameters/tensors.h"
@@ -101,3 +102,5 @@ private:
 /// A temperature that is not set is an empty field. Bind the field to the first one's result, and store the second's.
 ktParameter<double> wgShownTemperature(const ktParameter<double>& stored, ktNameSpace* nameSpace);
 ktParameter<double> wgStoredTemperature(const ktParameter<double>& shown);
+/// As the field "IDC_TSUB" has it now; nothing while the entry is wrong, since it may be half typed.
+std::optional<double> wgTypedTemperature(const DDialogB& dialog);

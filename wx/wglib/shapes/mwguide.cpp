@@ -193,6 +193,7 @@ void MWGuide::AppendStructure(CheckSum& sum, int kind) const {
     sum.Append(width.GetValue());
     sum.Append(height.GetValue());
     for (const auto& shape : shapes) sum.Append(shape->getCheckSum(kind));
+    if (kind != kSumDesign) AppendCompositions(sum, kind);
 }
 
 bool MWGuide::CheckFormulas() const {

@@ -60,6 +60,8 @@ protected:
     void OnPublish() override;
 
 private:
+    /// The indices that materials have where the increments of other shapes change their composition.
+    void AppendCompositions(CheckSum& sum, int kind) const;
     void CopyShapesOf(const MWGuide& source);
     std::shared_ptr<RixProfile> FindProfile(const KTString& name) const;
     void AttachProfile(MWGShape& shape);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "common/errors/kterror.h"
 #include "wx/wglib/shapes/mwgholeyfibre.h"
 #include "wx/wglib/shapes/mwguide.h"
 #include "wx/wglib/shapes/rixprofile.h"
@@ -44,21 +45,47 @@ struct Material {
     CStensor eps;
 };
 
-/// A material over the range of compositions that the shapes in front of it can add.
-class CompositionTable {
-public:
-    CompositionTable(const MWGuide& guide, const wgRegion& base, double lowest, double highest)
-        : lowest_(lowest), step_((highest - lowest) / kSteps) {
+/// What the shapes of a guide can add to the composition of a material behind them, in equal steps.
+struct AddedCompositions {
+    static constexpr int kSteps = 256;
+
+    explicit AddedCompositions(const MWGuide& guide) : guide(guide) {
+        for (const auto& shape : guide.shapes)
+            if (shape->transparencymode == MWGShape::kIncrementalComposition)
+                (shape->mx < 0 ? lowest : highest) += shape->mx;
+    }
+
+    bool ChangeMaterialOf(const MWGShape& shape) const {
+        return shape.transparencymode == MWGShape::kOpaque && !shape.material.Empty() && lowest < highest;
+    }
+    double GetStep() const { return (highest - lowest) / kSteps; }
+
+    /// Shows the region to `visit` with each composition.
+    void ForEach(const wgRegion& region, auto visit) const {
         wgRegion sample;
-        sample.CopyFrom(nullptr, base);
+        sample.CopyFrom(nullptr, region);
         for (int k = 0; k <= kSteps; ++k) {
-            sample.mx = base.mx + lowest + k * step_;
+            sample.mx = region.mx + lowest + k * GetStep();
             sample.SetWavelength(guide.lambda, guide.materbase, guide.temp);
-            samples_.push_back(Optics::Of(sample));
+            visit(sample);
         }
     }
 
+    const MWGuide& guide;
+    double lowest = 0;
+    double highest = 0;
+};
+
+/// A material with each of these compositions.
+class CompositionTable {
+public:
+    CompositionTable(const AddedCompositions& added, const wgRegion& base)
+        : lowest_(added.lowest), step_(added.GetStep()) {
+        added.ForEach(base, [this](const wgRegion& sample) { samples_.push_back(Optics::Of(sample)); });
+    }
+
     Optics At(double added) const {
+        constexpr int kSteps = AddedCompositions::kSteps;
         const double position = std::clamp((added - lowest_) / step_, 0.0, static_cast<double>(kSteps));
         const int k = std::min(static_cast<int>(position), kSteps - 1);
         Optics optics;
@@ -68,8 +95,6 @@ public:
     }
 
 private:
-    static constexpr int kSteps = 256;
-
     double lowest_;
     double step_;
     std::vector<Optics> samples_;
@@ -154,17 +179,12 @@ struct FlatShape {
 class wgMWGMap final : public wgRixMap {
 public:
     explicit wgMWGMap(const MWGuide& guide) : width_(guide.width), height_(guide.height), lambda_(guide.lambda) {
-        double lowest = 0, highest = 0;
-        for (const auto& shape : guide.shapes)
-            if (shape->transparencymode == MWGShape::kIncrementalComposition)
-                (shape->mx < 0 ? lowest : highest) += shape->mx;
-
+        const AddedCompositions added(guide);
         for (const auto& shape : guide.shapes) {
             const RectT<double> box = shape->GetOwnBox();
             if (!(box.Width() > 0 && box.Height() > 0)) continue;
             FlatShape& flat = shapes_.emplace_back(*shape, lambda_);
-            if (flat.mode == MWGShape::kOpaque && !shape->material.Empty() && lowest < highest)
-                flat.compositions.emplace(guide, *shape, lowest, highest);
+            if (added.ChangeMaterialOf(*shape)) flat.compositions.emplace(added, *shape);
         }
     }
 
@@ -250,4 +270,14 @@ wgHoleLayout::Material wgHoleLayout::MaterialAt(const Point& point) const {
 
 std::unique_ptr<wgRixMap> MWGuide::NewRixMap() const {
     return std::make_unique<wgMWGMap>(*this);
+}
+
+void MWGuide::AppendCompositions(CheckSum& sum, int kind) const {
+    const ErrorSetAside earlier;
+    const AddedCompositions added(*this);
+    for (const auto& shape : shapes) {
+        if (!added.ChangeMaterialOf(*shape)) continue;
+        added.ForEach(*shape, [&](const wgRegion& sample) { sample.AppendCheckSum(sum, kind); });
+    }
+    error.reset();  // a composition that the material refuses is reported when the guide is sampled
 }
