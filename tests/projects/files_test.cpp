@@ -242,6 +242,15 @@ TEST_F(Saving, AFileCutAnywhereIsRefused) {
     }
 }
 
+TEST_F(Opening, TheWholeNodesOfAFileThatWasCutOpenInTheWayThatTheRefusalTells) {
+    const std::string file = DesignBlock(PartBlock("a") + PartBlock("b")), cut = file.substr(0, file.rfind("text"));
+    EXPECT_FALSE(Open(cut));
+    EXPECT_THAT(TakeError(), HasSubstr("With a further line \"end\" its whole nodes can be opened.\n"));
+    EXPECT_TRUE(Open(cut + "\nend"));
+    TakeError();
+    EXPECT_EQ(Outline(manager), "P(a)");
+}
+
 TEST_F(Opening, AnnouncesAnUnmodifiedProject) {
     KTString announced;
     EventSpy spy(manager.getEventNode(), [&](ktEvent& event) {
