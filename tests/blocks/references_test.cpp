@@ -274,7 +274,11 @@ TEST_F(BlockReferences, WhatTheLibraryNoLongerHasIsSaidAndNothingIsDroppedForIt)
         bool loads;
     } cases[] = {
         {"line\" 1.00", "line\" 0.90", "BB \"Delay line\" version 0.90 is unavailable. Using version 1.00", true},
-        {"Len = ", "Old = ", "Tried to read obsolete BB variable \"Old\" for \"Delay_line-1\".\n", true},
+        {"Len = ", "Old = ",
+         "Tried to read obsolete BB variable \"Old\" for \"Delay_line-1\".\n"
+         "Its value 100.000000 is not used, and will not be saved\n",
+         true},
+        {"Len = 100.000000", "Len = (70,1)", "Its value (70,1) is not used", true},  // it was a complex one
         {"Len = 100.000000", "Len = 2*x", "Invalid BB variable value in line:", false},
         {"Len = ", "Len ", "Invalid BB variable value in line:", false},
         {"\"Delay line\"", "\"Gone\"", "Could not find referee building block \"Gone\" from BB Library", false},

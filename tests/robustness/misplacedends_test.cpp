@@ -86,14 +86,23 @@ TEST_F(MisplacedEndsOfNodes, LoseNoLine) {
     }
 }
 
-TEST_F(MisplacedEndsOfNodes, KeepTheObjectThatASectionSwallows) {
+TEST_F(MisplacedEndsOfNodes, KeepTheObjectThatASectionOrALayerSwallows) {
     Do("app.closeall(); app.addsubnode(vqEditorProject,Q); Ref& q = app.subnodes[1]; q.addsubnode(VqDevice,A)");
     Do("Ref& d = q.subnodes[1].vqdevice; d.addwgsection(1,1,0); d.addfacet(1,3,0); q.savetofile(q.prj)");
     const Lines sound = SavedLines();
     const auto facet = std::ranges::find_if(sound, [](auto& line) { return line.find("begin <VqFacet") != line.npos; });
     const std::size_t end = facet - sound.begin() - 1;
-    EXPECT_EQ(Lost(WithEndMoved(sound, end, BehindTheNext(sound, end))), "");
-    EXPECT_THAT(lines.warnings, testing::Not(testing::HasSubstr("will not be saved")));
+    const Lines inSection = WithEndMoved(sound, end, BehindTheNext(sound, end));
+
+    Lines inLayer = sound;
+    const auto colour = std::ranges::find_if(inLayer, [](auto& line) { return line.find("// colour") != line.npos; });
+    const auto begin = inLayer.begin() + end + 1;
+    std::rotate(colour, begin, inLayer.begin() + BehindTheNext(sound, end) + 1);
+
+    for (const Lines& damaged : {inSection, inLayer}) {
+        EXPECT_EQ(Lost(damaged), "");
+        EXPECT_THAT(lines.warnings, testing::Not(testing::HasSubstr("will not be saved")));
+    }
 }
 
 class MisplacedEndsInNodes : public WholeProgram {

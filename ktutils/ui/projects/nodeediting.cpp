@@ -36,6 +36,8 @@ bool ktProjectNode::Copy() {
     ktClearClipboard();
     if (!ktCopyPrjNodeRefToClipboard(this) || !ktCopyBlockToLocalClipboard(block)) return false;
     ktSetCopiedNode({block, ktNodeLink(this), ktNodeLink(getRootProjectNode())});
+    if (const auto* project = dynamic_cast<const ktProject*>(this); project && !project->textBehind_.empty())
+        wlprintf("The text behind the end of \"%s\" is not copied\n", getName().Chars());
     return true;
 }
 
