@@ -211,7 +211,7 @@ void ActiveOptics::TakeCarriersByMaterial(const ActiveSite& site, const ActiveMo
     }
 }
 
-/// No light takes a cell below transparency, as far as its material tells that, or a dark cell below 0.
+/// Light takes no cell through transparency, where its material tells that density, and none below 0.
 KT_WIDE_LOOPS void ActiveOptics::FindLeastDensities(const ActiveGroup& group, const ActiveMode& mode) {
     const double* density = &state.cells.density[group.firstCell];
     const double* transparency = &transparency_[mode.index * leastDensity_.size() + group.firstCell];

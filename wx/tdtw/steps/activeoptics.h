@@ -240,7 +240,7 @@ private:
     std::vector<double> saturation_;           ///< by core cell, for the mode at hand
     std::vector<double> leastDensity_;         ///< by core cell: what the mode at hand has to leave
     std::vector<double> transparency_;         ///< by mode and core cell; 0 where it is not known
-    std::vector<double> feltPower_;            ///< W, by mode and core cell, at the first of a row: what compresses it
+    std::vector<double> feltPower_;            ///< W, by mode, at the first core cell of each row: what compresses it
 };
 
 // Each stage runs over all z-cells before the next begins. Within one cell every root and quotient waits for the one
