@@ -3,6 +3,7 @@
 #include <numbers>
 #include <random>
 
+#include "common/numbers/ktnumeric.h"
 #include "cutstructure.h"
 #include "editor/frame/editorcommands.h"
 #include "editor/layers/ktmasklayer.h"
@@ -121,7 +122,7 @@ TEST_F(MaskCut, AStretchOfAGratingShowsItsPartOfTheWhole) {
         };
         const ktOutlineSet outlines = cut(-10, 10);
         EXPECT_NEAR(AreaOf(outlines), whole, 0.002 * whole) << walls;
-        if (whole > all / 2) EXPECT_EQ(outlines.size(), 1) << walls;
+        EXPECT_EQ(outlines.size() == 1, whole > all / 2) << walls;
         double sum = 0;
         for (const auto& [from, to] : {std::pair(-10.0, -9.96), {-9.96, -3.0}, {-3.0, 4.1}, {4.1, 10.0}})
             sum += AreaOf(cut(from, to));
