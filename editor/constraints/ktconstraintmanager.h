@@ -52,9 +52,9 @@ public:
     /// Before and after a change.
     void KeepState();
     void Solve();
-    /// Tells the change, the next time that the constraints are solved, whether they have refused it.
+    /// The change hears whether the constraints refuse it when they are solved next.
     void Await(std::shared_ptr<ktHeldChange> change);
-    /// Those that have been made since the document's batch began.
+    /// In a batch of the document: those that have been made since it began.
     const std::vector<std::shared_ptr<ktHeldChange>>& GetAwaited() const { return awaited_; }
     /// The object is about to go: so do its constraints, but a stack of more than two only loses it.
     void Release(ktAppPlacedObject& object);

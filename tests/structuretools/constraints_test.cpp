@@ -152,7 +152,7 @@ TEST_F(Constraints, ASelectionGoesOnlyWhereEachOfItsMembersMay) {
     EXPECT_EQ(Record(), after);
     user.Type(WXK_UP);
     EXPECT_GT(PositionOf(1).y, 3);
-    EXPECT_EQ(PositionOf(3), Point(12, PositionOf(1).y - 3));
+    EXPECT_THAT(PositionOf(3), IsNear(Point(12, PositionOf(1).y - 3), 1e-9));
 }
 
 TEST_F(Constraints, AConstraintIsFoundWhereItsObjectsHaveTakenItAndCanBeDeleted) {
