@@ -101,7 +101,7 @@ TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     EXPECT_NEAR(threshold, 8.52, 0.05 * 8.52);
     EXPECT_NEAR(Number("q.dqe"), slope, 0.05 * slope);
     EXPECT_NEAR(Number("q.ith"), threshold, 0.05 * threshold);
-    EXPECT_THAT(FailureOf("q.imin=\"0,5\"; q.runfit()"), HasSubstr("\"0,5\" is not a number"));
+    EXPECT_THAT(FailureOf("q.imin=\"0,5\"; q.runfit()"), testing::HasSubstr("\"0,5\" is not a number"));
 }
 
 TEST_F(Roads, APhaseShiftedDFBLaserHasOneLineAResonanceAndAnOpenEye) {
