@@ -80,10 +80,10 @@ TEST_F(MapFiles, DamageIsNamed) {
         EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre(message)) << with;
     }
     Import(vector, Replaced(kVectorFile, "1\t1\t", "2147483647\t-1\t"));
-    Import(vector, Replaced(kVectorFile, "1.5|", "1,5|"));
     Import(vector, kArrayFile);
-    EXPECT_THAT(vzTakeQueuedErrors(),
-                ElementsAre("corrupt chart file?", "corrupt chart file?", "Invalid Vector Chart file"));
+    EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre("corrupt chart file?", "Invalid Vector Chart file"));
+    Import(vector, Replaced(kVectorFile, "1.5|", "1,5|"));
+    EXPECT_THAT(vzTakeQueuedErrors(), ElementsAre("corrupt chart file?"));
 
     Import(vector, Replaced(kVectorFile, "[%g|%g]", "%n%s"));
     EXPECT_STREQ(vector.GetExportFormat(), "(%-11.5g,%-11.5g)");
