@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
@@ -83,8 +84,8 @@ bool GoesOn(const FoundLayer& active, double x, const std::vector<IdleLayer>& id
     const double middle = active.shape.y + active.shape.thickness / 2;
     return std::ranges::any_of(idle, [&](const IdleLayer& each) {
         return (IsSameLength(each.left, x) || IsSameLength(each.right, x)) && each.bottom < middle &&
-               middle < each.top && each.layer->mater == end.mater && each.layer->mx == end.mx &&
-               each.layer->my == end.my;
+               middle < each.top && each.layer->mater == end.mater && each.layer->mx.ValueEquals(end.mx) &&
+               each.layer->my.ValueEquals(end.my);
     });
 }
 
@@ -95,15 +96,14 @@ bool ScanGuide(const RWGuide& guide, double width, const CLSection& section, std
         const double right = left + guide.slices[slice++].width.GetValue();
         double y = 0;
         for (const RWGuide::StackLayer& piece : stack) {
-            if (piece.size > 0 && right > left) {
-                if (piece.layer->cfseg == 0) {
-                    idle.push_back({left, right, y, y + piece.size, piece.layer});
-                } else {
-                    if (!CheckActiveMaterial(*piece.layer, section)) return false;
-                    AddPiece(found, piece, y, left, right);
-                }
+            const double bottom = std::exchange(y, y + piece.size);
+            if (!(piece.size > 0 && right > left)) continue;
+            if (piece.layer->cfseg == 0) {
+                idle.push_back({left, right, bottom, y, piece.layer});
+                continue;
             }
-            y += piece.size;
+            if (!CheckActiveMaterial(*piece.layer, section)) return false;
+            AddPiece(found, piece, bottom, left, right);
         }
         left = right;
     }
