@@ -596,6 +596,15 @@ TEST_F(AbsorptionModulator, IsNamedAloneWhenItsVoltageLeavesTheRangeOfItsEscapeR
     EXPECT_THAT(failure, testing::Not(testing::HasSubstr("\"Other\"")));
 }
 
+TEST_F(AbsorptionModulator, BlamesNoLightForTheVoltageOfAnotherContact) {
+    At<VqEAModulator>("s").eamodel.escapeRateFn.ReadDefLine("1 100 -1 1");
+    Do("s.numcontacts=2; s.refreshcontacts(); o.optosig.powersignal.sigeltlist[1].f2=1; t.totaltime=0.2;"
+       "Ref& r = i.elecsig.sigeltlist[1]; r.tw=0.2; r.usef1=1; r.f1=0; r.f2=-3");
+    EXPECT_THAT(FailureOf("t.run()"),
+                testing::AllOf(testing::HasSubstr("out of range"), testing::Not(testing::HasSubstr("Light lifts"))));
+    EXPECT_GT(Electrode(2).GetCellVoltage(5), 0.01);
+}
+
 TEST_F(AbsorptionModulator, IsClearAsSoonAsItsAbsorptionVanishes) {
     Do("n.driver=25; Ref& e = i.elecsig.sigeltlist[1]; e.usef1=1; e.f1=2; e.f2=2;"
        "Ref& e = i.elecsig.insert(RAMP,1); e.tw=0.05; e.f2=-2");

@@ -434,6 +434,32 @@ TEST_F(Amplifier, NoCarriersLeaveThroughTheWallsOfAnEtchedLayer) {
     }
 }
 
+TEST_F(Amplifier, CarriersFlowOffIntoWellsThatGoOnUnmarked) {
+    // They live for 1 ns, in which they come 1.22 um far.
+    folder.Write("materials.mat",
+                 *ReadTextFile("materials.mat") +
+                     "BEGIN Mobile << Well\nDIFFUSION 15 0\nRADRECOMB 1e9 0 0\nNRADRECOMB 1000 0 0\nEND\n");
+    AddAmplifier(100, 20);
+    Do("l.layers[3].material=Mobile; g.copyslab(2); g.pasteslab(1); g.pasteslab(3); g.slices[2].width=4;"
+       "Ref& left = g.slices[1].layers[3]; left.cfseg=0; Ref& right = g.slices[3].layers[3]; right.cfseg=0");
+    // Of those from a contact of 2 um, the share that leaves 4 um on both sides.
+    const double length = std::sqrt(1.5), leaving = length * std::sinh(1 / length) * std::exp(-2 / length);
+    struct Case {
+        const char* beside;
+        double etch, lost;
+    };
+    for (const auto& [beside, etch, lost] : {Case{"Mobile", 2, leaving}, Case{"Well", 2, 0}, Case{"Mobile", 2.5, 0}}) {
+        Set(ktFormat("left.material=%s; right.material=%s; g.slices[1].etch=%g; g.slices[3].etch=%g; v.update()",
+                     beside, beside, etch, etch));
+        for (const int coreCells : {25, 50, 100}) {
+            Set(ktFormat("s.ncellw=%d", coreCells));
+            RunFor(2);
+            const std::vector<double> excess = ExcessCurrents();
+            EXPECT_NEAR(std::reduce(excess.begin(), excess.end()) / 0.02, lost, 0.002) << beside << etch << coreCells;
+        }
+    }
+}
+
 TEST_F(Amplifier, ALaserThatIsFedOnOneSideHasToPumpTheOther) {
     AddFabryPerotLaser(32);
     Do("g.slices[1].etch=2.5; g.slices[2].width=10; g.slices[3].etch=2.5; v.rvp.nx=320; v.update();"

@@ -485,6 +485,11 @@ TEST_F(Solvers, AGroupIndexFollowsADispersionThatLeavesTheIndexAsItWas) {
     write(-0.1);
     expectGroupIndex(-0.1);
 
+    At<wgEVlist>("e").entries[1].mode.modedata.neffg = 7;
+    Reopen();
+    EXPECT_EQ(Number("Ref& m = e.list[1]; m.modedata.update(1); m.modedata.neffg"), 7) << "is calculated once";
+    EXPECT_FALSE(IsModified());
+
     Saved();
     Do("app.closeall()");
     write(-0.2);

@@ -74,7 +74,8 @@ public:
     virtual void OnRefreshView() {}
     /// False: the node is about to change. True: it is up to date again, and OnRefreshView follows.
     virtual void OnViewStateChange(bool /*upToDate*/) {}
-    /// Hands what is being typed over to the node. False when that cannot be taken, and the user has been told why.
+    /// Hands what is being typed over to the node. False when that cannot be taken: the user has been told why, and the
+    /// entry is in front.
     virtual bool CommitEdit() { return true; }
 
     ktNodeView* getNodeView() const { return view_; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "wx/tdtw/device/cldevice.h"
 #include "wx/tdtw/device/clwgsection.h"
@@ -35,6 +36,12 @@ struct FoundLayer {
 
     ALDscr shape;
     std::vector<Piece> pieces;
+};
+
+/// A layer of one slice that is not marked active.
+struct IdleLayer {
+    double left, right, bottom, top;
+    const wgLayer* layer;
 };
 
 bool CheckMaterialDOS(const Mater& material) {
@@ -71,23 +78,39 @@ void AddPiece(std::vector<FoundLayer>& found, const RWGuide::StackLayer& piece, 
     layer->pieces.push_back({right, piece.layer});
 }
 
+/// Whether an active layer is of the same material on the other side of its end at x.
+bool GoesOn(const FoundLayer& active, double x, const std::vector<IdleLayer>& idle) {
+    const wgLayer& end = active.At(x);
+    const double middle = active.shape.y + active.shape.thickness / 2;
+    return std::ranges::any_of(idle, [&](const IdleLayer& each) {
+        return (IsSameLength(each.left, x) || IsSameLength(each.right, x)) && each.bottom < middle &&
+               middle < each.top && each.layer->mater == end.mater && each.layer->mx.ValueEquals(end.mx) &&
+               each.layer->my.ValueEquals(end.my);
+    });
+}
+
 bool ScanGuide(const RWGuide& guide, double width, const CLSection& section, std::vector<FoundLayer>& found) {
+    std::vector<IdleLayer> idle;
     double left = -width / 2;
     for (int slice = 1; const RWGuide::Stack& stack : guide.GetStacks()) {
         const double right = left + guide.slices[slice++].width.GetValue();
         double y = 0;
         for (const RWGuide::StackLayer& piece : stack) {
-            if (piece.layer->cfseg != 0 && piece.size > 0 && right > left) {
-                if (!CheckActiveMaterial(*piece.layer, section)) return false;
-                AddPiece(found, piece, y, left, right);
+            const double bottom = std::exchange(y, y + piece.size);
+            if (!(piece.size > 0 && right > left)) continue;
+            if (piece.layer->cfseg == 0) {
+                idle.push_back({left, right, bottom, y, piece.layer});
+                continue;
             }
-            y += piece.size;
+            if (!CheckActiveMaterial(*piece.layer, section)) return false;
+            AddPiece(found, piece, bottom, left, right);
         }
         left = right;
     }
     for (FoundLayer& layer : found) {
-        layer.shape.endsLeft = !IsSameLength(layer.shape.xStart, -width / 2);
-        layer.shape.endsRight = !IsSameLength(layer.shape.xEnd, width / 2);
+        ALDscr& shape = layer.shape;
+        shape.endsLeft = !IsSameLength(shape.xStart, -width / 2) && !GoesOn(layer, shape.xStart, idle);
+        shape.endsRight = !IsSameLength(shape.xEnd, width / 2) && !GoesOn(layer, shape.xEnd, idle);
     }
     return true;
 }
@@ -180,6 +203,7 @@ bool AreIdentical(const ZEltDscr& group, const ALDscr& a, const ALDscr& b) {
         return std::span(group.cells).subspan(layer.firstCell, layer.numCells);
     };
     return IsSameLength(a.xStart, b.xStart) && IsSameLength(a.xEnd, b.xEnd) && IsSameLength(a.thickness, b.thickness) &&
+           a.endsLeft == b.endsLeft && a.endsRight == b.endsRight &&
            std::ranges::equal(cellsOf(a), cellsOf(b), [](const CoreCellDscr& p, const CoreCellDscr& q) {
                return p.material == q.material && p.mx == q.mx && p.my == q.my;
            });

@@ -39,7 +39,7 @@ struct ALDscr {
     double thickness = 0;
     double y = 0;                 ///< of its bottom
     double xStart = 0, xEnd = 0;  ///< from the middle of the guide
-    /// Whether it ends there at a wall within the guide. Else it goes on beyond the guide.
+    /// Whether it ends there at a wall. Else it goes on, beyond the guide or where it is not marked active.
     bool endsLeft = false, endsRight = false;
     double cellWidth = 0;
     int firstCell = 0;  ///< among the core cells of the z-cell

@@ -538,10 +538,13 @@ public:
             double current = 0;
             for (int other = 0; other < std::ssize(wires_); ++other)
                 current += conductances_(w + 1, other + 1) * drops_[other];
-            const auto& [from, to] = wires_[w];
-            from.contact->SetWireCurrent(from.wire, -current);
-            to.contact->SetWireCurrent(to.wire, current);
+            SetCurrent(w, current);
         }
+    }
+    /// Those of a saved state, which holds the voltages only.
+    void RecallCurrents() {
+        for (std::size_t w = 0; w < wires_.size(); ++w)
+            SetCurrent(w, (states_[w].values[0] - states_[w].values[1]) / resistances_[w]);
     }
     void RecordVoltages() {
         for (std::size_t w = 0; w < wires_.size(); ++w)
@@ -555,6 +558,12 @@ private:
     };
 
     static double GetVoltage(const End& end) { return end.contact->GetWireVoltage(end.wire); }
+
+    void SetCurrent(std::size_t wire, double current) {
+        const auto& [from, to] = wires_[wire];
+        from.contact->SetWireCurrent(from.wire, -current);
+        to.contact->SetWireCurrent(to.wire, current);
+    }
 
     /// What the current of one wire takes off the voltage along another, where they meet the same contacts.
     double GetSharedResistance(int wire, int other) const {
@@ -600,6 +609,7 @@ void ElectricalStep::Start() {
 }
 
 void ElectricalStep::Resume() {
+    wires_->RecallCurrents();
     for (Contact& contact : contacts_) contact.Resume();
 }
 

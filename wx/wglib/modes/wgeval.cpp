@@ -239,14 +239,13 @@ void wgEval::OnPublish() {
 // The record
 
 void wgEval::OnSaveState(FILE* file) {
-    constexpr double kUnusedNumber = 0;
     constexpr char kUnusedByte = 0;
     const wgModeData& data = modedata;
     wgState::Put(file, kRecordMarker, svp.lambda.GetValue(), svp.hCurv.GetValue(), svp.solvid, svp.hsymmetry,
                  svp.vsymmetry);
     wgState::PutSequence(file, svp.buff.Chars(), svp.buff.Length());
     wgState::Put(file, data.alpha, data.tefrac, data.gammaE, data.gammaEy, data.sideploss, data.fillFac,
-                 data.dispersion, data.neffg, data.a_eff, kUnusedNumber, data.flags, kUnusedByte);
+                 data.dispersion, data.neffg, data.a_eff, data.dispersionSum, data.flags, kUnusedByte);
     wgState::Put(file, structureSum, synthBeta.inputSum, guideStateSum, eigenvalue_);
     wgState::PutSequence(file, evec_.begin(), evec_.get_dim());
     wgState::Put(file, HasEvec());
@@ -261,13 +260,12 @@ bool wgEval::OnLoadState(FILE* file, int version) {
         !ReadSolverParms(file, version, svp))
         return false;
 
-    double unusedNumber;
     char unusedByte;
     wgModeData& data = modedata;
     if (!wgState::Get(file, data.alpha, data.tefrac, data.gammaE, data.gammaEy, data.sideploss, data.fillFac,
                       data.dispersion, data.neffg) ||
         (version >= kWithEffectiveArea && !wgState::Get(file, data.a_eff)) ||
-        !wgState::Get(file, unusedNumber, data.flags, unusedByte) ||
+        !wgState::Get(file, data.dispersionSum, data.flags, unusedByte) ||
         !wgState::Get(file, structureSum, synthBeta.inputSum, guideStateSum, eigenvalue_) ||
         !std::isfinite(wgAbs1(eigenvalue_)))
         return false;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <set>
 
 #include "common/errors/kterror.h"
 #include "wx/wglib/shapes/mwgholeyfibre.h"
@@ -275,9 +276,13 @@ std::unique_ptr<wgRixMap> MWGuide::NewRixMap() const {
 void MWGuide::AppendCompositions(CheckSum& sum, int kind) const {
     const ErrorSetAside earlier;
     const AddedCompositions added(*this);
+    std::set<CheckSum::Words> seen;
     for (const auto& shape : shapes) {
         if (!added.ChangeMaterialOf(*shape)) continue;
-        added.ForEach(*shape, [&](const wgRegion& sample) { sample.AppendCheckSum(sum, kind); });
+        CheckSum material;  // which hundreds of shapes may share
+        shape->AppendCheckSum(material, kSumDesign);
+        if (seen.insert(material.GetWords()).second)
+            added.ForEach(*shape, [&](const wgRegion& sample) { sample.AppendCheckSum(sum, kind); });
     }
     error.reset();  // a composition that the material refuses is reported when the guide is sampled
 }

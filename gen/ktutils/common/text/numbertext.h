@@ -22,7 +22,8 @@ struct ScannedNumber {
 /// space is not skipped; "inf", "nan" and hexadecimal are no numbers, nor is one too large for a double.
 std::optional<ScannedNumber<double>> ScanDecimal(std::string_view text, ExponentLetters letters = ExponentLetters::e);
 
-/// sscanf whose %f, %e and %g conversions read with ScanDecimal.
+/// sscanf whose %f, %e and %g conversions read with ScanDecimal, and for which "1,5" is no number, unless the format
+/// has a comma there.
 int ktScan(const char* text, const char* format, ...) __attribute__((format(scanf, 2, 3)));
 int ktScanV(const char* text, const char* format, va_list arguments) __attribute__((format(scanf, 2, 0)));
 
