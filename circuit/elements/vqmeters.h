@@ -44,8 +44,8 @@ bool ReadMeters(TextBlock& in, auto& owner, const auto& meters, int Kind::*quant
         Kind& instrument = owner.*meter.instrument;
         const int own = instrument.*quantity;
         const KTString line = in.EOB() ? "" : Trimmed(in.gets());
-        if (line.Contains(' ')) instrument.ReadLine(KTString(line.After(' ')));
-        if (!line.Contains(' ') || instrument.*quantity != own)
+        const bool isRead = line.Contains(' ') && instrument.ReadLine(KTString(line.After(' ')));
+        if (!isRead || instrument.*quantity != own)
             return ktRefuseLine("%s of %s\n   of %s in line:\n   %s", complaint, meter.label, owner.getClassName(),
                                 in.getLastLine());
     }

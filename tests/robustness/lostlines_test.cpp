@@ -3,6 +3,7 @@
 #include <set>
 
 #include "common/files/textblock.h"
+#include "common/text/ascii.h"
 #include "robustness/nodetext.h"
 #include "support/scriptedproject.h"
 #include "ui/projects/ktprojman.h"
@@ -29,6 +30,18 @@ bool MayVary(const std::string& line) {
     static constexpr const char* kMarks[] = {"// name", "// w1 x1 w2 x2", "general facet", "valueName",
                                              "srcType", "solverParms",    "// override",   "HOLEYFIBRE"};
     return std::ranges::any_of(kMarks, [&](const char* mark) { return line.find(mark) != line.npos; });
+}
+
+/// The places of the decimal points in the values of a line.
+std::vector<std::size_t> DecimalPoints(const std::string& line) {
+    std::vector<std::size_t> points;
+    bool quoted = false;
+    for (std::size_t i = 0; i + 2 < line.size() && (quoted || line.compare(i, 2, "//") != 0); ++i) {
+        if (line[i] == '"') quoted = !quoted;
+        if (!quoted && IsAsciiDigit(line[i]) && line[i + 1] == '.' && IsAsciiDigit(line[i + 2]))
+            points.push_back(i + 1);
+    }
+    return points;
 }
 
 class LostLines : public ScriptedProject {
@@ -130,6 +143,19 @@ protected:
         }
     }
 
+    void TryDecimalCommas(ktProjectNode& node) {
+        const std::string whole = TextOf(node);
+        const Lines sound = LinesOf(whole);
+        for (std::size_t i = 0; i < sound.size(); ++i) {
+            if (Trimmed(sound[i]).starts_with("begin <")) continue;
+            for (const std::size_t point : DecimalPoints(sound[i])) {
+                Lines damaged = sound;
+                damaged[i][point] = ',';
+                EXPECT_NE(Complaint(node, Joined(damaged), whole), "") << damaged[i];
+            }
+        }
+    }
+
 private:
     std::set<std::string> done_;  ///< lines of records of which there are several
 };
@@ -137,6 +163,11 @@ private:
 TEST_F(LostLines, LeaveTheSameDocumentOrAreNamed) {
     for (const char* project : {"p", "lib"})
         for (ktProjectNode* node : List<ktProjectNode*>(At<ktProjectNode>(project).getNodes())) TryEachLine(*node);
+}
+
+TEST_F(LostLines, ANumberWithADecimalCommaIsNeverReadInPart) {
+    for (const char* project : {"p", "lib"})
+        for (ktProjectNode* node : List<ktProjectNode*>(At<ktProjectNode>(project).getNodes())) TryDecimalCommas(*node);
 }
 
 TEST_F(LostLines, OneBeyondTheCountOfATableIsNamedAndPassedOver) {

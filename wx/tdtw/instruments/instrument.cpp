@@ -11,6 +11,7 @@
 #include "common/errors/kterror.h"
 #include "common/records/recordline.h"
 #include "common/text/numbertext.h"
+#include "common/text/taketext.h"
 #include "wx/tdtw/calculator/tdrundata.h"
 #include "wx/tdtw/instruments/driveinstruments.h"
 #include "wx/tdtw/instruments/instrumentkinds.h"
@@ -56,7 +57,8 @@ KTString Instrument::WriteLine() const {
     return line + ktFormat(" %d ", preplot) + WriteSettings();
 }
 
-void Instrument::ReadLine(const char* line, bool versioned) {
+bool Instrument::ReadLine(const char* line, bool versioned) {
+    if (HasDecimalComma(SplitInstruction(line).arguments)) return false;
     KTString rest = line, keyword, name, versionWord;
     int version = 1;
     preplot = 0;
@@ -67,6 +69,7 @@ void Instrument::ReadLine(const char* line, bool versioned) {
     ktRecordField::Take(preplot, rest);
     valueName[name.View().copy(valueName, kMaxValueName)] = '\0';
     ReadSettings(rest, version);
+    return true;
 }
 
 // Running

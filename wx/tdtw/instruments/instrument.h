@@ -35,7 +35,8 @@ public:
     /// Without a line end.
     KTString WriteLine() const;
     /// With `versioned`, junction instruments expect their version behind the name. Formulas need an owner.
-    void ReadLine(const char* line, bool versioned = false);
+    /// False for a line with a decimal comma, which would cut its number.
+    bool ReadLine(const char* line, bool versioned = false);
 
     /// Makes room for the columns 0 to `points`. With a setting out of range it warns and records nothing in this run.
     void prepare(const CLDevice& device, const TDRunData& run, int points);

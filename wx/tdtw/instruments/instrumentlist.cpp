@@ -7,7 +7,6 @@
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
 #include "wx/tdtw/instruments/instrumentkinds.h"
-#include "wx/tdtw/signals/instructions.h"
 
 namespace {
 
@@ -116,8 +115,7 @@ bool InstrumentList::ReadBlock(TextBlock& block) {
     while (!block.EOB()) {
         const char* line = block.gets();
         std::unique_ptr<Instrument> instrument = CreateInstrumentByName(line);
-        if (!instrument || HasDecimalComma(SplitInstruction(line).arguments)) return false;
-        InsertInstrument(std::move(instrument)).ReadLine(line, versioned);
+        if (!instrument || !InsertInstrument(std::move(instrument)).ReadLine(line, versioned)) return false;
     }
     block.EndRead();
     return true;

@@ -51,15 +51,6 @@ int CountInstructionWords(KTString arguments) {
     return count;
 }
 
-bool HasDecimalComma(std::string_view arguments) {
-    bool quoted = false;
-    for (std::size_t i = 0; i < arguments.size(); ++i) {
-        if (arguments[i] == '"') quoted = !quoted;
-        if (!quoted && IsAsciiDigit(arguments[i]) && IsDecimalComma(arguments.substr(i + 1))) return true;
-    }
-    return false;
-}
-
 void ReportBadInstruction(const char* message, const char* line) {
     wlprintf("%s. Instruction was:\n%s\n", message, KTString(Trimmed(line)).Chars());
     error.code = kErrorSyntax;

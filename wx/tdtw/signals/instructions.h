@@ -32,8 +32,6 @@ struct Instruction {
 Instruction SplitInstruction(TextView line);
 /// A text in double quotes is one word.
 int CountInstructionWords(KTString arguments);
-/// Whether a number goes on behind a decimal comma. Its front alone would pass for a value.
-bool HasDecimalComma(std::string_view arguments);
 /// Warns, and gives `error` the code of syntax errors.
 void ReportBadInstruction(const char* message, const char* line);
 

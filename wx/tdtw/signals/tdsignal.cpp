@@ -7,6 +7,7 @@
 #include "common/commands/valuelimits.h"
 #include "common/errors/kterror.h"
 #include "common/files/textblock.h"
+#include "common/text/taketext.h"
 #include "wx/tdtw/signals/instructions.h"
 #include "wx/tdtw/signals/runrandom.h"
 #include "wx/tdtw/signals/signalelements.h"

@@ -54,7 +54,7 @@ bool TakeSolverLine(KTString line, bool hasSymmetries, ktNameSpace* ns, wgSolver
     if (hasCurvature && hasSymmetries && !wgRecord::TakeItems(std::tie(parms.hsymmetry, parms.vsymmetry), line, ns))
         return false;
     parms.buff = Trimmed(line.View().substr(0, line.View().find("//")));
-    return true;
+    return !HasDecimalComma(parms.buff.View());
 }
 
 // The state file
