@@ -70,7 +70,7 @@ TEST_F(States, ARingOfTwoArmedSectionsGoesOnFromItsFile) {
 }
 
 TEST_F(States, ALaserGoesOnFromItsFileAtEveryInstrument) {
-    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Slow << Well\nT_EPS 5\nEND\n");
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Slow << Well\nT_EPS 50\nEND\n");
     AddFabryPerotLaser(4);
     Do("l.layers[3].material=Slow");
     AddSteadySource(2, 1, 0.1, 0.5);
