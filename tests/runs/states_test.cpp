@@ -70,7 +70,9 @@ TEST_F(States, ARingOfTwoArmedSectionsGoesOnFromItsFile) {
 }
 
 TEST_F(States, ALaserGoesOnFromItsFileAtEveryInstrument) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") + "BEGIN Slow << Well\nT_EPS 50\nEND\n");
     AddFabryPerotLaser(4);
+    Do("l.layers[3].material=Slow");
     AddSteadySource(2, 1, 0.1, 0.5);
     Do("Ref& e = i.elecsig.insert(RAMP,1); e.tw=100; e.f2=40; m.enablespecmeas=1; t.nxtransparency=1.3; t.zstep=30;"
        "s.thermmodel.rtherm=10000; t.enoptonoise=0; t.enelecnoise=0; t.ennenoise=0; t.totaltime=0.001; t.run();"

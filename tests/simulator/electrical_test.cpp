@@ -7,6 +7,7 @@
 #include "common/files/ktfiles.h"
 #include "simulator.h"
 #include "wx/tdtw/device/clwgsection.h"
+#include "wx/tdtw/instruments/instrument.h"
 #include "wx/tdtw/materials/mater.h"
 
 namespace {
@@ -319,6 +320,32 @@ TEST_F(Contacts, AJunctionInReverseGivesOneElectronForEachPhotonAtEveryVoltage) 
     }
     Do("n.twmenable=0; o.optosig.powersignal.sigeltlist[1].f2=0");
     for (const double resistance : {1.0, 50.0}) EXPECT_NEAR(currentAt(-2, resistance), 0, 1e-4) << "in the dark";
+}
+
+TEST_F(Contacts, AJunctionInReverseGivesTheCarriersOfAnImpulseOnce) {
+    folder.Write("materials.mat", *ReadTextFile("materials.mat") +
+                                      "BEGIN Flat << Well\nMATLOSS_POLYX 1 0\nGAIN_LAMFUNC 0 1.55 0 0 0 0\nEND\n");
+    AddBuriedGuide();
+    for (int layer = 1; const char* lossless : {"InP", "InGaAsP", "Flat", "InGaAsP", "InP"})
+        Set(ktFormat("l.layers[%d].material=%s", layer++, lossless));
+    AddGainSection(150, 4);
+    AddDrive("volt", 1, -1);
+    Silence();
+    Do("i.enablecurrinst=1; t.graphstep=0; t.nxtransparency=0; Ref& o = d.addoptosource(1,1,1);"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1");
+    for (const double energy : {1e-3, 0.1}) {  // pJ
+        Set(ktFormat("o.optosig.powersignal.sigeltlist[1].ampl=%g", energy));
+        RunFor(0.05);
+        const auto sumOf = [](const auto& values, auto term) {
+            return std::transform_reduce(values.begin(), values.end(), 0.0, std::plus(), term);
+        };
+        const auto powerAt = [&](int monitor) {
+            return sumOf(Record().monitors[monitor].fields[0],
+                         [](const auto& field) { return std::norm(field) * 1e3; });
+        };
+        const double current = sumOf(At<TDCalculator>("t").settings.instruments[1]->GetValues(), std::identity());
+        EXPECT_NEAR(-current / ((powerAt(1) - powerAt(2)) / kPhotonVolts), 1, 2e-3) << energy;
+    }
 }
 
 TEST_F(Contacts, NoiseMakesNoCarriersInAJunctionInReverse) {

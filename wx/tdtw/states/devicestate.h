@@ -95,6 +95,7 @@ struct WGSectionState {
     /// What the gain filters remember, as [z-cell][mode][material][Lorentzian].
     std::vector<std::complex<double>> gainFilterFwd, gainFilterBwd;
     bool lacksGainFilters = false;  ///< the light comes from a file without them
+    std::vector<double> feltPower;  ///< W, as [z-cell][mode][material]: what compresses the gain
     /// The filtered spontaneous emission that each z-cell added last, as [its right-hand boundary][mode].
     std::vector<std::complex<double>> noiseFwd, noiseBwd;
 };

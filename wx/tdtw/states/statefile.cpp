@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstring>
 #include <map>
+#include <ranges>
 #include <string>
 
 #include "common/errors/kterror.h"
@@ -28,7 +29,8 @@ constexpr std::string_view kFileTag = "<trelion-DState:2>", kOlderFileTag = "<tr
 constexpr std::string_view kSectionTag = "<trelion-SState:5>", kSectionTagWithoutFilters = "<trelion-SState:4>";
 constexpr std::string_view kZCellTag = "<trelion-ZState:1>", kFilterTag = "<trelion-FState:1>";
 constexpr std::string_view kWireTag = "<trelion-WState:1>";
-constexpr std::string_view kGainFilterPart = "<trelion-GState:2>", kCarriedPart = "<trelion-RState:1>";
+constexpr std::string_view kGainFilterPart = "<trelion-GState:2>", kFeltPowerPart = "<trelion-PState:1>";
+constexpr std::string_view kCarriedPart = "<trelion-RState:1>";
 // The oldest files know one mode, one arm and no wires.
 constexpr std::string_view kSingleModeFileTag = "<plexon-DState:3>", kSingleModeSectionTag = "<plexon-SState:2>";
 constexpr std::string_view kSingleModeZCellTag = "<plexon-ZState:2>";
@@ -270,18 +272,42 @@ void TransferGainFilters(auto& file, DeviceState& state) {
             TransferPairs(file, waveguide->gainFilterFwd, waveguide->gainFilterBwd);
 }
 
-/// A file may lack them, or have those of other materials.
-void ReadGainFilters(Reader& file, std::string_view part, DeviceState& state) {
-    Writer expected;
-    TransferGainFilters(expected, state);
-    if (part.size() == expected.bytes.size()) {
-        Reader filters(part);
-        TransferGainFilters(filters, state);
-        file.Require(filters.IsGood());
-        return;
-    }
+void TransferFeltPower(auto& file, DeviceState& state) {
     for (SectionState& section : state.sections)
-        if (WGSectionState* waveguide = section.GetWG()) waveguide->lacksGainFilters = true;
+        if (WGSectionState* waveguide = section.GetWG())
+            for (double& power : waveguide->feltPower) file.Values(power);
+}
+
+/// False if the file lacks the part, or has that of other materials.
+bool ReadPart(Reader& file, std::string_view part, DeviceState& state, auto transfer) {
+    Writer expected;
+    transfer(expected, state);
+    if (part.size() != expected.bytes.size()) return false;
+    Reader values(part);
+    transfer(values, state);
+    file.Require(values.IsGood());
+    return true;
+}
+
+/// As if the light had long been as it is.
+void FeelPresentLight(WGSectionState& state) {
+    const Waves& light = state.arms.front();
+    const std::size_t numMaterials = state.feltPower.size() / (static_cast<std::size_t>(light.numSteps) * state.nModes);
+    for (auto felt = state.feltPower.begin(); int z : std::views::iota(0, light.numSteps))
+        for (int mode = 0; mode < state.nModes; ++mode)
+            felt = std::fill_n(felt, numMaterials,
+                               std::norm(light.forward[z][mode]) + std::norm(light.backward[z + 1][mode]));
+}
+
+void ReadGainMemory(Reader& file, std::string_view filters, std::string_view feltPower, DeviceState& state) {
+    const bool hasFilters = ReadPart(file, filters, state, [](auto& in, auto& to) { TransferGainFilters(in, to); });
+    const bool hasPower = ReadPart(file, feltPower, state, [](auto& in, auto& to) { TransferFeltPower(in, to); });
+    for (SectionState& section : state.sections) {
+        WGSectionState* waveguide = section.GetWG();
+        if (!waveguide || !waveguide->active) continue;
+        waveguide->lacksGainFilters = !hasFilters;
+        if (!hasPower) FeelPresentLight(*waveguide);
+    }
 }
 
 // Only active sections look back by a step, and only at their light and their carriers.
@@ -326,9 +352,11 @@ bool SaveDeviceStateFile(const char* name, const CLDevice& device) {
     DeviceState current = device.curState, previous = PreviousLevelOf(current);
     TransferState(file, device, current);
     TransferState(file, device, previous);
-    Writer filters;
+    Writer filters, feltPower;
     TransferGainFilters(filters, current);
+    TransferFeltPower(feltPower, current);
     AddPart(file, kGainFilterPart, filters.bytes);
+    AddPart(file, kFeltPowerPart, feltPower.bytes);
     AddPart(file, kCarriedPart, current.carried.View());
     return ReplaceFile(FileOf(name).c_str(), file.bytes);
 }
@@ -347,7 +375,7 @@ bool LoadDeviceStateFile(const char* name, CLDevice& device) {
     KTString misfit = TransferState(file, device, current, singleMode);
     misfit += TransferState(file, device, previous, singleMode);
     auto parts = ReadParts(file);
-    ReadGainFilters(file, parts[kGainFilterPart], current);
+    ReadGainMemory(file, parts[kGainFilterPart], parts[kFeltPowerPart], current);
     if (!file.IsGood()) {
         error.set("DeviceState \"%s\" invalid or corrupt", name);
         if (!misfit.Empty()) error.set(": it does not fit \"%s\"", misfit.Chars());

@@ -213,14 +213,16 @@ private:
     double GetFilling(const Covered& cell) const { return carriersPerAmpere_ / cell.volume; }
 
     void AddSparseJunctions(const Path& path) {
+        // Part of a current reaches the cells in later steps. What one has drawn on, the next must not draw on again.
+        const double inAllSteps = 1 / (1 - CurrentKept(kind_));
         for (Covered& cell : CellsOf(path)) {
             const double filling = GetFilling(cell);
             cell.sparseIndex = sparse_.Add({.density = std::max(state_.cells.previousDensity[cell.index], 0.0),
                                             .voltage = cell.voltage,
                                             .rise = cell.law.GetRisePerFactor(),
-                                            .arriving = filling * state_.cells.current[cell.index],
+                                            .arriving = filling * state_.cells.current[cell.index] * inAllSteps,
                                             .conductance = path.conductance * cell.weight,
-                                            .filling = filling * (1 - CurrentKept(kind_)) / cell.ownPart});
+                                            .filling = filling / cell.ownPart});
         }
     }
 

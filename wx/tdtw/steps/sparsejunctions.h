@@ -15,9 +15,9 @@ public:
         double density;      ///< 1/um^3, as the step begins
         double voltage;      ///< V: what the junction law gives for it
         double rise;         ///< V: JunctionLaw::GetRisePerFactor
-        double arriving;     ///< the density that comes in this step whatever the contact does
+        double arriving;     ///< the density that comes whatever the contact does in this step
         double conductance;  ///< 1/ohm
-        double filling;      ///< the density that 1 A adds in the step
+        double filling;      ///< the density that 1 A during this step adds
     };
 
     /// Makes room for that many.
