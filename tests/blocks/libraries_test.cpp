@@ -44,6 +44,7 @@ TEST_F(BlockLibraries, RefusedSettingsChangeNothing) {
         {"b.setsymbolsizex(0)", "SymbolSizeX was too small"},
         {"b.setobjbitmap(none.bmp)", "none.bmp\nFile is non-existent or invalid.\n"},
         {"b.addsubnode(VqBBDevice,Second)", "Building Block nodes can contain one BB circuit only.\n"},
+        {"b.subnodes[1].copy(); b.paste(Second)", "Building Block nodes can contain one BB circuit only.\n"},
         {"m.addbbref(1,0,0,1)", "building blocks cannot contain building block references"},
     };
     for (const auto& [statement, failure] : cases) EXPECT_THAT(FailureOf(statement), HasSubstr(failure));

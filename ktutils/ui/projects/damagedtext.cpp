@@ -7,6 +7,7 @@
 
 #include "common/errors/kterror.h"
 #include "common/files/blocklines.h"
+#include "common/text/ascii.h"
 #include "common/text/excerpt.h"
 
 namespace {
@@ -155,10 +156,10 @@ bool EndsWhereItBegan(const TextBlock& project) {
 }
 
 /// The project that begins at a position in a file's text. Nothing when the indents don't tell where its nodes are, or
-/// its own end is missing.
-std::optional<std::string> MendedProject(std::string_view file, std::size_t start) {
+/// its own end is missing. One that can't be loaded by the count of its lines has nothing better than its indents.
+std::optional<std::string> MendedProject(std::string_view file, std::size_t start, bool isLoaded) {
     const std::vector<Line> all = LinesFrom(file, start);
-    if (all.empty() || all[0].step <= 0 || !HasIndents(all)) return std::nullopt;
+    if (all.empty() || all[0].step <= 0 || (isLoaded && !HasIndents(all))) return std::nullopt;
     const auto end =
         std::ranges::find_if(all.rbegin(), all.rend(), [&](const Line& line) { return line.Closes(all[0].column); });
     if (end == all.rend()) return std::nullopt;
@@ -180,27 +181,56 @@ std::optional<std::string> MendedProject(std::string_view file, std::size_t star
         body = body.subspan(next);
     }
     AppendDamaged(text, Lines(all).subspan(endAt + 1), *column);
-    return text + "end\n";
+    AppendLines(text, Lines(all).subspan(endAt, 1));
+    return text;
+}
+
+/// What follows the word "end" in its line; empty for blanks alone.
+std::string_view TextBehindWord(std::string_view endLine) {
+    return WithoutLeadingSpace(WithoutLeadingSpace(endLine).substr(std::string_view("end").size()));
+}
+
+/// Leaves the source right behind the project's "end", where a remark may follow in the same line.
+bool LoadUpToItsEnd(TextBlock& project, FBuff& source) {
+    const std::size_t start = source.getPosn();
+    if (!project.LoadBlock(source)) return false;
+    const std::string_view text = project.Text();
+    const std::string_view endLine = text.substr(text.rfind('\n', text.size() - 2) + 1);
+    source.SkipComments(false);
+    source.setPosn(start + text.size() - TextBehindWord(endLine).size());
+    return true;
 }
 
 }  // namespace
 
 bool ktLoadProjectBlock(TextBlock& project, FBuff& source) {
     const unsigned start = source.getPosn();
-    const bool isLoaded = project.LoadBlock(source);
+    const bool isLoaded = LoadUpToItsEnd(project, source);
     if (isLoaded && (EndsWhereItBegan(project) || ktTextBehind(source).empty())) return true;
 
-    const std::optional<std::string> mended = MendedProject(source.Text(), start);
+    const std::optional<std::string> mended = MendedProject(source.Text(), start, isLoaded);
     if (!mended) return isLoaded;
     error.reset();
     source = FBuff(*mended);
-    return project.LoadBlock(source);
+    return LoadUpToItsEnd(project, source);
+}
+
+void ktReportTextAtEnds(const TextBlock& project) {
+    const TextBlock lines = project;
+    lines.SkipComments(false);
+    for (lines.GotoBody(); !lines.EOB();) {
+        const std::string_view line = lines.NextLine();
+        if (ktNestingStep(line) < 0 && !ktIsBlankOrComment(TextBehindWord(line)))
+            wlprintf("What follows this \"end\" is not used, and will not be saved:\n   %s\n",
+                     Excerpt(Trimmed(line)).Chars());
+    }
 }
 
 std::string_view ktTextBehind(const FBuff& buffer) {
-    buffer.getcl();
     const std::string_view text = buffer.Text().substr(buffer.getPosn());
-    return Trimmed(text) == kEndOfFileMark ? "" : text;
+    buffer.getcl();
+    const std::string_view afterComments = Trimmed(buffer.Text().substr(buffer.getPosn()));
+    return afterComments.empty() || afterComments == kEndOfFileMark ? "" : text;
 }
 
 // ktDamagedText

@@ -13,6 +13,8 @@
 /// and all other text becomes blocks that hold a ktDamagedText. Where the indents don't tell, text may be left behind
 /// the project. False when its own end is missing, as in a file that was cut.
 bool ktLoadProjectBlock(TextBlock& project, FBuff& source);
+/// Names what stands in one line with the "end" of a block inside the project, where nothing reads it.
+void ktReportTextAtEnds(const TextBlock& project);
 /// The text from the position on; empty when only comments are left.
 std::string_view ktTextBehind(const FBuff& buffer);
 

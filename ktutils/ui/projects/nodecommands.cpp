@@ -6,6 +6,7 @@
 #include "ui/application/ktappbase.h"
 #include "ui/projects/ktprojman.h"
 #include "ui/projects/ktprojnode.h"
+#include "ui/projects/nodeclipboard.h"
 #include "ui/scripting/ktcommandobject.h"
 
 namespace {
@@ -93,7 +94,10 @@ void ktProjectNode::PublishTreeCommands(const char* addSubnodeArguments, const c
         "paste",
         [this](const KTString& newName) {
             if (CanEnPaste()) return void(Paste(newName));
-            error.set("nothing on the clipboard can be pasted below \"%s\"\n", getName().Chars());
+            TextBlock copied;
+            ktGetBlockFromLocalClipboard(copied);
+            CanContainItem(ktGetBlockSignature(copied));  // says why not, where there is a special reason
+            if (!error) error.set("nothing on the clipboard can be pasted below \"%s\"\n", getName().Chars());
         },
         "( newname ): paste subnode from the clipboard");
     PublishFunction(
