@@ -98,7 +98,7 @@ void ktConstraintManager::Solve() {
     if (error) return;
     for (const auto& change : changes) {
         if (!change->IsThwarted()) continue;
-        if (change->GetKind() == ktHeldChange::Kind::kPlacing) RestoreState(before);
+        if (change->GetKind() != ktHeldChange::Kind::kBatch) RestoreState(before);
         change->Refuse();
     }
 }

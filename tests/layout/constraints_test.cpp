@@ -108,6 +108,13 @@ TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
     EXPECT_EQ(Record(), before);
 }
 
+TEST_F(Constraints, ARefusedMoveKeepsTheFormulaOfACoordinateThatItHardlyChanges) {
+    Edit("@.objects[2].positionz=w+3.000001; @.addlockconstraint(2,1)");
+    const std::string before = Record();
+    EXPECT_THAT(FailureOf("n.device.objects[2].setposition(5,9)"), testing::HasSubstr("held by constraint"));
+    EXPECT_EQ(Record(), before);
+}
+
 TEST_F(Constraints, APlaceGivenWithASizeOrAnAngleIsTakenInFullOrNotAtAll) {
     Edit("@.addlockconstraint(2,1); @.addcartesianconstraint(1,0,3,5,1,5)");
     for (const auto& [change, fits] :
