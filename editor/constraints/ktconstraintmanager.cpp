@@ -103,6 +103,12 @@ void ktConstraintManager::Solve() {
     }
 }
 
+void ktConstraintManager::WarnOfOverwritings() {
+    if (rests_ > 0) return;
+    for (const Overwriting& each : std::exchange(overwritings_, {}))
+        if (each.parameter->IsValue()) wlprintf("%s\n", each.warning.Chars());
+}
+
 ktConstraintManager::State ktConstraintManager::SaveState() const {
     State state{{}, {}, FindOutcome().leftOut};
     for (const auto& constraint : document_.GetConstraints()) {
@@ -214,6 +220,7 @@ void ktConstraintManager::Release(ktAppPlacedObject& object) {
         if (kept_ && kept_->constraints.contains(constraint)) without(*kept_->constraints[constraint]);
     }
     std::erase_if(awaited_, [&](const auto& change) { return &change->GetObject() == &object; });
+    std::erase_if(overwritings_, [&](const Overwriting& each) { return each.object == &object; });
     previewStarts_.erase(&object);
     if (kept_) kept_->objects.erase(&object);
 }

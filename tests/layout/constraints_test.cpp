@@ -99,6 +99,7 @@ TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
         EXPECT_THAT(TryEdit(vain), testing::HasSubstr(reason)) << vain;
         EXPECT_EQ(Record(), before) << vain;
     }
+    EXPECT_EQ(lines.warnings, "") << "no formula has been overwritten";
 
     // Where it is already, or where it is free to go
     Edit("@.objects[2].setposition(5,1)");
@@ -106,6 +107,9 @@ TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
     EXPECT_EQ(Object(3).GetPosition(), ktPlanPoint(9, 7));
     History().Undo();
     EXPECT_EQ(Record(), before);
+
+    Edit("@.objects[3].positionx=w+1; @.objects[3].setposition(2,7)");
+    EXPECT_EQ(lines.warnings, "\"w+1\" of the shape PositionX has been overwritten with a value\n");
 }
 
 TEST_F(Constraints, ARefusedMoveKeepsTheFormulaOfACoordinateThatItHardlyChanges) {
