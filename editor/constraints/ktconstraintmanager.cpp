@@ -98,9 +98,15 @@ void ktConstraintManager::Solve() {
     if (error) return;
     for (const auto& change : changes) {
         if (!change->IsThwarted()) continue;
-        if (change->GetKind() == ktHeldChange::Kind::kPlacing) RestoreState(before);
+        if (change->GetKind() != ktHeldChange::Kind::kBatch) RestoreState(before);
         change->Refuse();
     }
+}
+
+void ktConstraintManager::WarnOfOverwritings() {
+    if (rests_ > 0) return;
+    for (const Overwriting& each : std::exchange(overwritings_, {}))
+        if (each.parameter->IsValue()) wlprintf("%s\n", each.warning.Chars());
 }
 
 ktConstraintManager::State ktConstraintManager::SaveState() const {
@@ -214,6 +220,7 @@ void ktConstraintManager::Release(ktAppPlacedObject& object) {
         if (kept_ && kept_->constraints.contains(constraint)) without(*kept_->constraints[constraint]);
     }
     std::erase_if(awaited_, [&](const auto& change) { return &change->GetObject() == &object; });
+    std::erase_if(overwritings_, [&](const Overwriting& each) { return each.object == &object; });
     previewStarts_.erase(&object);
     if (kept_) kept_->objects.erase(&object);
 }

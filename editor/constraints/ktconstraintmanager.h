@@ -56,6 +56,11 @@ public:
     void Await(std::shared_ptr<ktHeldChange> change);
     /// In a batch of the document: those that have been made since it began.
     const std::vector<std::shared_ptr<ktHeldChange>>& GetAwaited() const { return awaited_; }
+    /// The warning is given when the constraints have been solved, unless they have put the parameter's formula back.
+    void WarnWhenSolved(const ktAppPlacedObject& object, const ktParameter<double>& overwritten, KTString warning) {
+        overwritings_.push_back({&object, &overwritten, std::move(warning)});
+    }
+    void WarnOfOverwritings();
     /// The object is about to go: so do its constraints, but a stack of more than two only loses it.
     void Release(ktAppPlacedObject& object);
     /// The constraint is about to go.
@@ -77,6 +82,13 @@ private:
         Constraints leftOut;
     };
 
+    /// Of a formula by a value
+    struct Overwriting {
+        const ktAppPlacedObject* object;
+        const ktParameter<double>* parameter;
+        KTString warning;
+    };
+
     void OnEvent(ktEvent& event, int datum) override;
     State SaveState() const;
     void RestoreState(const State& state);
@@ -89,6 +101,7 @@ private:
     ktDevice& document_;
     std::optional<State> kept_;
     std::vector<std::shared_ptr<ktHeldChange>> awaited_;
+    std::vector<Overwriting> overwritings_;
     Places previewStarts_;  ///< where all was before a preview began
     std::vector<bool*> failureFlags_;
     bool* movedFlag_ = nullptr;

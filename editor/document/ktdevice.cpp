@@ -257,6 +257,7 @@ void ktDevice::OnWillChange() {
 
 void ktDevice::OnChangeComplete() {
     constraintManager_->Solve();
+    constraintManager_->WarnOfOverwritings();
 }
 
 // Layers

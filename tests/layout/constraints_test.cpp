@@ -99,12 +99,23 @@ TEST_F(Constraints, AnObjectThatIsHeldRefusesToMove) {
         EXPECT_THAT(TryEdit(vain), testing::HasSubstr(reason)) << vain;
         EXPECT_EQ(Record(), before) << vain;
     }
+    EXPECT_EQ(lines.warnings, "") << "no formula has been overwritten";
 
     // Where it is already, or where it is free to go
     Edit("@.objects[2].setposition(5,1)");
     Edit("@.objects[3].setposition(2,7)");
     EXPECT_EQ(Object(3).GetPosition(), ktPlanPoint(9, 7));
     History().Undo();
+    EXPECT_EQ(Record(), before);
+
+    Edit("@.objects[3].positionx=w+1; @.objects[3].setposition(2,7)");
+    EXPECT_EQ(lines.warnings, "\"w+1\" of the shape PositionX has been overwritten with a value\n");
+}
+
+TEST_F(Constraints, ARefusedMoveKeepsTheFormulaOfACoordinateThatItHardlyChanges) {
+    Edit("@.objects[2].positionz=w+3.000001; @.addlockconstraint(2,1)");
+    const std::string before = Record();
+    EXPECT_THAT(FailureOf("n.device.objects[2].setposition(5,9)"), testing::HasSubstr("held by constraint"));
     EXPECT_EQ(Record(), before);
 }
 
