@@ -135,12 +135,16 @@ void ktMaskLayer::AddHeightsUnder(const ktAppPlacedObject& object, const ktPlanP
     // Straight up, only a tilted or a generic wall can be met more than once.
     const int finest = tolerance > 0 ? ktRoundDoubleUpToInt(height / tolerance, 0) : 0;
     const int steps = isTilted || profile == kGeneric ? std::clamp(finest, kFewestSteps, kMostSteps) : 1;
-    // Plain walls are no nearer than the depth and its fastest change allow, so a step may go there at once.
-    const bool isSteady = !anisotropic && (profile == kParallel || profile == kTapered);
-    const double fastest = isSteady ? std::abs(Tan(tiltAngle)) + std::abs(GetProfileOffset(1)) : HUGE_VAL;
+    // Plain walls are no nearer than the depth and its fastest change allow, so a step may go there at once. Rounded
+    // ones draw back ever faster, but never come nearer by themselves.
+    const double fastest = std::abs(Tan(tiltAngle)) + (profile == kTapered ? std::abs(Tan(taperAngle)) : 0);
+    const auto safeStep = [&](double from) {
+        const bool isSteady = !anisotropic && profile != kGeneric && (profile != kRounded || from < 0);
+        return isSteady ? std::abs(from) / fastest : 0;
+    };
     double since = 0, depth = depthAt(0);
     for (double t = 0; t < height;) {
-        const double next = std::min(t + std::max(height / steps, std::abs(depth) / fastest), height);
+        const double next = std::min(t + std::max(height / steps, safeStep(depth)), height);
         const double nextDepth = depthAt(next);
         if ((depth >= 0) != (nextDepth >= 0)) {
             const double boundary = FindBoundary(depthAt, t, next, tolerance / 10);

@@ -56,6 +56,25 @@ TEST_F(MaskCut, TaperedWallsEncloseTheAreaOfTheTrapezium) {
     }
 }
 
+TEST_F(MaskCut, RoundedWallsStandWhereATiltedDiscDrawsBack) {
+    constexpr double kRadius = 0.3, kRounding = 0.2, kTilt = 50, kAside = 0.1, kBottom = 1, kHeight = 2;
+    Edit("addellipse(1,0,0,0,0.6,0.6)");
+    Do("Ref& mask = c.device.objectlayers.layers[1]; mask.profile=3; mask.profileroundradius=0.2;"
+       "mask.profiletiltangle=50");
+    const ktOutlineSet outlines = CutLayer({{0, kAside}, {1, 0}}, {0.01, 0.01});
+    ASSERT_EQ(outlines.size(), 1);
+    for (double t = 0.03; t < kHeight - 0.05; t += 0.04) {
+        const double intoBend = std::max(t - (kHeight - kRounding), 0.0);
+        const double radius = kRadius - kRounding + std::sqrt(kRounding * kRounding - intoBend * intoBend);
+        const double centre = t * std::tan(ktDegreesToRadians(kTilt));
+        const double half = std::sqrt(radius * radius - kAside * kAside);
+        for (const double side : {-1, 1}) {
+            EXPECT_TRUE(ktPolygonContains(outlines[1], {centre + side * (half - 0.02), kBottom + t})) << t;
+            EXPECT_FALSE(ktPolygonContains(outlines[1], {centre + side * (half + 0.02), kBottom + t})) << t;
+        }
+    }
+}
+
 TEST_F(MaskCut, NegativeObjectsTakeBackWhatPositiveOnesDoWhateverTheirOrder) {
     Edit("addrectangle(1,0,0,0,1,1)");
     Edit("objects[1].negative=1");
