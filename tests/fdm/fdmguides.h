@@ -1,6 +1,7 @@
 #pragma once
 
-#include <initializer_list>
+#include <algorithm>
+#include <vector>
 
 #include "common/geometry/calcdiagnostics.h"
 #include "common/text/ktstring.h"
@@ -33,13 +34,26 @@ protected:
         slices_ = shapes_ = 0;
     }
 
-    void AddSlice(double width, std::initializer_list<Layer> layers) {
+    void AddSlice(double width, const std::vector<Layer>& layers) {
         ++slices_;
         Do(Text("g.insertslice(%d); Ref& s = g.slices[%d]; s.width=%.17g", slices_, slices_, width));
         for (int n = 0; const auto& [size, index] : layers) {
             Do(Text("s.insertlayer(%d); Ref& l = s.layers[%d]; l.size=%.17g", n + 1, n + 1, size));
             Do(Text("l.nr11=%.17g; l.nr22=%.17g; l.nr33=%.17g", index, index, index));
             ++n;
+        }
+    }
+
+    struct Slice {
+        double width;
+        std::vector<Layer> layers;
+    };
+    /// From left to right and from the bottom up, or mirrored.
+    void AddSlices(std::vector<Slice> slices, bool isTurnedX, bool isTurnedY) {
+        if (isTurnedX) std::ranges::reverse(slices);
+        for (auto& [width, layers] : slices) {
+            if (isTurnedY) std::ranges::reverse(layers);
+            AddSlice(width, layers);
         }
     }
 

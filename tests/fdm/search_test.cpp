@@ -152,18 +152,10 @@ TEST_F(FdmSearch, APmlOnlyMovesItsWallAndOnlyWhileItIsThere) {
 TEST_F(FdmSearch, APmlWidensTheWindowAlikeOnEverySide) {
     const auto solve = [&](bool isTurnedX, bool isTurnedY) {
         NewGuide("rwguideNode", 1.55);
-        const auto addSlice = [&](double width, Layer bottom, Layer middle, Layer top) {
-            AddSlice(width, {isTurnedY ? top : bottom, middle, isTurnedY ? bottom : top});
-        };
-        const auto addSide = [&](bool isFirst) {
-            if (isFirst)
-                addSlice(0.3, {0.33, 1.444}, {0.2, 2}, {0.47, 1});
-            else
-                addSlice(0.07, {0.33, 1.444}, {0.11, 3}, {0.56, 1});
-        };
-        addSide(!isTurnedX);
-        addSlice(0.5, {0.33, 1.444}, {0.4, 3}, {0.27, 1});
-        addSide(isTurnedX);
+        AddSlices({{0.3, {{0.33, 1.444}, {0.2, 2}, {0.47, 1}}},
+                   {0.5, {{0.33, 1.444}, {0.4, 3}, {0.27, 1}}},
+                   {0.07, {{0.33, 1.444}, {0.11, 3}, {0.56, 1}}}},
+                  isTurnedX, isTurnedY);
         Do(isTurnedX ? "g.lhsbc.pml=0.3" : "g.rhsbc.pml=0.3");
         Do(isTurnedY ? "g.botbc.pml=0.2" : "g.topbc.pml=0.2");
         return Solve(40, 44, 2);
