@@ -111,6 +111,18 @@ TEST_F(FunctionDialogs, PointsAreSortedAndTypedLimitsSurviveThem) {
     EXPECT_DOUBLE_EQ(function.Value(2), 1);
 }
 
+TEST_F(FunctionDialogs, OkTakesThePointThatIsStillInItsFields) {
+    for (const auto& [x, y] : {std::pair("-2", "0.5"), {"0", "1"}, {"0", "1.5"}}) {
+        EXPECT_TRUE(EditFunction([&](DDialog& dialog) {
+            Pick(dialog, "IDC_FUNCTYPE", kSpline);
+            FormUser(dialog).Type("IDC_DATAX", x);
+            FormUser(dialog).Type("IDC_DATAY", y);
+        }));
+    }
+    EXPECT_THAT(std::vector(function.xData.begin(), function.xData.end()), ElementsAre(-2, 0));
+    EXPECT_DOUBLE_EQ(function.Value(-1), 1);
+}
+
 TEST_F(FunctionDialogs, WhatCannotBePlottedOrUsedIsNamedAndCancelChangesNothing) {
     const UserDefFunction before = function;
     const auto steps = [&](DDialog& dialog) {

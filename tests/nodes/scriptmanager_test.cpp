@@ -6,8 +6,10 @@
 #include "nodewindows.h"
 #include "ui/application/regconfig.h"
 #include "ui/nodes/ktscriptman.h"
+#include "ui/nodes/ktvariablesframe.h"
 #include "ui/nodes/managescriptsdialog.h"
 #include "ui/scripting/ktcommandobject.h"
+#include "ui/sheets/propertypanel.h"
 
 namespace {
 
@@ -61,6 +63,12 @@ TEST_F(ScriptManager, RunsAnInstalledScriptOnceAPortIsFound) {
     user.ChoosesFile(script);
     Choose(Manager::kIdRunScript);
     EXPECT_EQ(NodeAt<ktNotesNode>("P/n").getText(), "ranran");
+
+    DoOn("P/v", "addvariable(width)");
+    PropertyEditorPnl& variables = Open<ktVariablesFrame>("P/v").GetPanel();
+    GridUser(variables.GetGrid()).Type(variables.GetRow(1), "40,5");
+    Choose(Manager::kIdFirstScript + 2);
+    EXPECT_EQ(NodeAt<ktNotesNode>("P/n").getText(), "ranran") << "not with the value before a wrong one";
 
     const RunSignal run;
     EXPECT_FALSE(Item(Manager::kIdFirstScript).IsEnabled());

@@ -2,6 +2,7 @@
 
 #include "common/parameters/ktnamespace.h"
 #include "nodewindows.h"
+#include "ui/nodes/ktscriptframe.h"
 #include "ui/nodes/ktvariablesframe.h"
 #include "ui/nodes/variablenamedialog.h"
 #include "ui/sheets/propertypanel.h"
@@ -143,6 +144,17 @@ TEST_F(VariablesWindow, TheProjectIsSavedWithWhatIsTypedAndNotBesideAWrongEntry)
 
     DoOn("P", "savetofile()");  // a script has nobody to ask
     EXPECT_THAT(folder.Read("p.prj"), testing::AllOf(HasSubstr("height = 0.22"), HasSubstr("area = 1")));
+}
+
+TEST_F(VariablesWindow, AScriptDoesNotRunWithTheValueBeforeAWrongOne) {
+    NodeAt<ktScriptNode>("P/s").setText("app.subnodes[1].subnodes[2].appendtext(\"ran\")\n");
+    for (const char* typed : {"40,5", "40.5"}) {
+        Grid().Type(Panel().GetRow(1), typed);
+        EXPECT_EQ(NodeAt<ktNotesNode>("P/n").getText(), "");
+        Command(Open<ktScriptFrame>("P/s"), ktScriptFrame::kIdRunScript);
+        ShowAndActivate(*window);
+    }
+    EXPECT_EQ(NodeAt<ktNotesNode>("P/n").getText(), "ran");
 }
 
 TEST_F(VariablesWindow, AnOpenEditStaysWithItsVariableWhileAScriptChangesTheList) {

@@ -76,10 +76,15 @@ TEST_F(CalculatorWindow, ARunWithAPauseGivesTheReadingsOfAScript) {
     StartAndPause();
     EXPECT_EQ(Number("t.rundata.donestep"), 500);
     EXPECT_EQ(EnabledButtons(), "-xx");
+    const Form control(Window().GetStatePanel());
+    const auto takesSettings = [&] { return Main()["IDC_TTOT"].IsEnabled() || control["IDC_LAMBDA0"].IsEnabled(); };
+    EXPECT_FALSE(takesSettings()) << "which the run would not follow";
+    EXPECT_TRUE(control["IDC_SAVESTATE"].IsEnabled());
     Look(Window(), "calculator-paused");
     Main().Press("IDC_PAUSE");
 
     EXPECT_EQ(EnabledButtons(), "x--");
+    EXPECT_TRUE(takesSettings());
     EXPECT_EQ(Readings("w"), scripted);
     EXPECT_NEAR(HighestPreviewed(), scripted.back(), 1e-5);
     EXPECT_NEAR(Main().Number("IDC_ELAPSEDTIME"), 0.2, 2e-4);

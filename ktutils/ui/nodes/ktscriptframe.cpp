@@ -5,9 +5,11 @@
 #include "common/commands/statementtext.h"
 #include "common/errors/kterror.h"
 #include "common/process/ktrun.h"
+#include "ui/mainwindow/projectcommands.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/ktscriptnode.h"
 #include "ui/nodes/paramlisteditor.h"
+#include "ui/projects/ktproject.h"
 #include "ui/sheets/propertysheet.h"
 #include "ui/toolkit/pictures.h"
 
@@ -40,7 +42,9 @@ ktScriptNode* ktScriptFrame::NodeToActOn() const {
 // This window may be gone after a statement or a dialog: the handlers use only their own variables from there on.
 
 void ktScriptFrame::OnRunScript(wxCommandEvent&) {
-    if (const ktScriptNode* node = NodeToActOn()) RunOnNode(node, ".runscript()");
+    // What it calculates must not come from the value before a wrong one, such as a variable's.
+    const ktScriptNode* node = NodeToActOn();
+    if (node && CommitOpenEdits(node->getRootProject())) RunOnNode(node, ".runscript()");
     error.display();
 }
 

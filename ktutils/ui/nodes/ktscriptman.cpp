@@ -16,8 +16,10 @@
 #include "common/process/ktrun.h"
 #include "common/text/numbertext.h"
 #include "ui/application/ktappbase.h"
+#include "ui/mainwindow/projectcommands.h"
 #include "ui/mainwindow/useractions.h"
 #include "ui/nodes/managescriptsdialog.h"
+#include "ui/projects/ktprojman.h"
 #include "ui/scripting/ktcommandobject.h"
 #include "ui/toolkit/wxtext.h"
 
@@ -65,7 +67,7 @@ bool EnsureServer(ktCommandObject& commands) {
 
 void RunFile(const KTString& path) {
     ktCommandObject& commands = *ktAppBase::getCommandObj();
-    if (EnsureServer(commands)) commands.Runfromfile(path);
+    if (CommitOpenEdits(ProjectManager()) && EnsureServer(commands)) commands.Runfromfile(path);
     error.display();
 }
 

@@ -32,8 +32,8 @@ namespace {
 /// needs no callback, and pays nothing per step for the open window.
 constexpr int kProgressMilliseconds = 350;
 
-constexpr const char* kLockedDuringRun[] = {"IDC_TTOT",       "IDC_OUTSTEP",  "IDC_ZSTEPIN", "IDC_IGZSTEP",
-                                            "IDC_SIGNALLIST", "IDC_EDSIGNAL", "IDOK"};
+constexpr const char* kLockedDuringRun[] = {"IDC_SIGNALLIST", "IDC_EDSIGNAL", "IDOK"};
+constexpr const char* kSettings[] = {"IDC_TTOT", "IDC_OUTSTEP", "IDC_ZSTEPIN", "IDC_IGZSTEP"};
 
 }  // namespace
 
@@ -116,6 +116,9 @@ void TDPanel::ShowState() {
     for (const char* control : kLockedDuringRun) FindChild(control)->Enable(!inRun_);
     frame_.GetStatePanel().Enable(!inRun_);
     frame_.GetInstrumentPanel().Enable(!inRun_);
+    // A paused run goes on with the settings that it began with, and would end with a change of them.
+    for (const char* control : kSettings) FindChild(control)->Enable(!inRun_ && !paused);
+    frame_.GetStatePanel().EnableSettings(!paused);
 
     // A script would take a paused run for a finished one.
     auto& pause = DDTrapClass<wxButton>(*FindChild("IDC_PAUSE"));
@@ -226,7 +229,6 @@ void TDPanel::PauseOrResume() {
     if (inRun_) {
         run.pauseRequested = startedHere_ && run.status == RunStatus::prepared;
     } else if (!running && IsPaused()) {
-        SetData();
         RunFromHere(&TDCalculator::Resume);
     }
 }

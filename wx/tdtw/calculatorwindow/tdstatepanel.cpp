@@ -62,6 +62,13 @@ void TDStatePanel::OnCommand(wxWindow& control, const wxString& name, wxCommandE
     error.display();
 }
 
+void TDStatePanel::EnableSettings(bool enable) {
+    for (const char* control :
+         {"IDC_INITYPE", "IDC_NXT", "IDC_INISTATEFILE", "IDC_BROWSEINI", "IDC_LAMBDA0", "IDC_CARRIERACCELCHOICE",
+          "IDC_MERGE_ACTLAYERS", "IDC_OPTO_NOISE", "IDC_NE_NOISE", "IDC_ELEC_NOISE", "IDC_RANDSEED"})
+        FindChild(control)->Enable(enable);
+}
+
 void TDStatePanel::SaveState() {
     frame_.GetRunPanel().GetData();
     if (!CheckHasState(*frame_.GetCalculator())) return;

@@ -10,6 +10,8 @@ public:
     TDStatePanel(wxWindow* parent, TDFrame& frame);
 
     void OnCommand(wxWindow& control, const wxString& name, wxCommandEvent& event) override;
+    /// All but the button that saves a state.
+    void EnableSettings(bool enable);
 
 private:
     void SaveState();

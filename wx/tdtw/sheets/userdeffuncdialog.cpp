@@ -99,6 +99,7 @@ private:
     void SelectTerm() { term_ = std::max(GetList("IDC_POLYLISTBOX").GetSelection(), 0); }
     void PastePolynomial();
     void SelectPoint() { point_ = GetList("IDC_DATALISTBOX").GetSelection(); }
+    bool HasTypedPoint() const;
     void AddPoint();
     void DeletePoint();
     void LoadPoints();
@@ -282,6 +283,8 @@ void UserDefFuncDlg::CloseWindow(int code) {
     if (code == kDialogOk) {
         if (!CheckEntries()) return;
         GetData();
+        if (HasTypedPoint()) AddPoint();
+        SetData();
         if (!Prepare()) return void(error.display());
     }
     DDialog::CloseWindow(code);
@@ -293,6 +296,13 @@ void UserDefFuncDlg::PastePolynomial() {
         "The clipboard holds no polynomial.\n"
         "It must give the degree (0 to %d), the coefficients from X^0 on, and may add xMin and xMax.\n",
         kMaxDegree);
+}
+
+/// One in the fields that the list does not have yet.
+bool UserDefFuncDlg::HasTypedPoint() const {
+    double x = 0, y = 0;
+    function_.GetData(point_ + 1, x, y);
+    return function_.funcType == kFunctionSpline && (x != pointX_ || y != pointY_);
 }
 
 void UserDefFuncDlg::AddPoint() {
