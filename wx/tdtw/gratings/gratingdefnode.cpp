@@ -1,6 +1,8 @@
 #include "wx/tdtw/gratings/gratingdefnode.h"
 
+#include "common/files/ktpaths.h"
 #include "common/records/recordline.h"
+#include "ui/projects/ktproject.h"
 #include "wx/tdtw/models/modelblocks.h"
 #include "wx/tdtw/models/waveguidelookup.h"
 #include "wx/wglib/guides/gratingreference.h"
@@ -19,6 +21,10 @@ GratingDefNode::GratingDefNode() {
     gratingSet.onChange = [this] {
         RefreshView(false);
         RaiseModified();
+    };
+    gratingSet.getFolder = [this] {
+        const ktProject* project = getRootProject();
+        return project ? sPathOnly(project->getFilename()) : KTString();
     };
 }
 

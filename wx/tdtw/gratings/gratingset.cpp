@@ -51,6 +51,7 @@ GratingDef* GratingSet::GetProfile(int index) {
     profile->gPeriod = gPeriod;
     profile->chirpFunc = chirpFunc;
     profile->apodFunc = apodFunc;
+    if (getFolder) profile->folder = getFolder();
     return profile;
 }
 
@@ -67,7 +68,7 @@ bool GratingSet::ReadTB(TextBlock& block) {
         TextBlock profileBlock;
         if (!profileBlock.LoadBlock(block)) return RefuseShortBlock(block);
         profiles.append(GratingDef());
-        profiles.last_cpt().ReadTB(profileBlock);
+        GetProfile(profiles.size())->ReadTB(profileBlock);
     }
     return !error;
 }

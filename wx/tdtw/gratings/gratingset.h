@@ -13,7 +13,7 @@ public:
     ktNameSpace* GetNameSpace() override { return &scope_; }
     void SetZ(double z) { z_->SetValue(z); }
 
-    /// The profile, from 1, after it has taken the set's order, period and functions. Null when there is none.
+    /// The profile, from 1, after it has taken the set's order, period, functions and folder. Null when there is none.
     GratingDef* GetProfile(int index);
 
     /// A damaged profile is reported, but keeps its place and does not fail the set.
@@ -31,6 +31,7 @@ public:
     ktParameter<double> chirpFunc = 1.0;  ///< multiplies the period
     ktParameter<double> apodFunc = 1.0;   ///< multiplies the couplings
     List<GratingDef> profiles;
+    std::function<KTString()> getFolder;  ///< that of the project
 
 protected:
     void OnPublish() override;

@@ -51,8 +51,7 @@ public:
         } else if (name == "IDC_GRATLIST") {
             event.GetEventType() == wxEVT_LISTBOX_DCLICK ? frame_.EditSelectedProfile() : frame_.OnProfileSelected();
         } else if (name == "IDC_CHARTPLOT") {
-            if (const GratingDef* profile = node->gratingSet.GetProfile(GetSelectedProfile()))
-                ShowProfileChart(*profile);
+            if (GratingDef* profile = node->gratingSet.GetProfile(GetSelectedProfile())) ShowProfileChart(*profile);
         } else {
             GetData();
             ShowSet(node->gratingSet);

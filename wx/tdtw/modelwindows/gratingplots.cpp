@@ -32,7 +32,7 @@ void FillTeeth(vzPlotraneW& chart, const std::vector<PointT<double>>& boundary, 
     }
 }
 
-std::unique_ptr<vzPlotraneW> ProfilePicture(const GratingDef& profile, int number, int count) {
+std::unique_ptr<vzPlotraneW> ProfilePicture(GratingDef& profile, int number, int count) {
     auto chart = std::make_unique<vzPlotraneW>();
     chart->SetGraphFont(chart->Font(),
                         chart->TextSize() * std::min(1 + 0.6f * (count - 1), 2.5f));  // each has less room
@@ -83,7 +83,7 @@ ChartPane::Charts GratingCharts(GratingSet& set, int kind, int numPoints) {
     return charts;
 }
 
-void ShowProfileChart(const GratingDef& profile) {
+void ShowProfileChart(GratingDef& profile) {
     std::vector<double> positions, heights;
     for (const auto& [position, height] : Boundary(profile.GetOutline())) {
         positions.push_back(position);

@@ -11,4 +11,4 @@ enum GratingPlotKind : int { kGratingProfiles, kGratingPeriod, kGratingApodisati
 ChartPane::Charts GratingCharts(GratingSet& set, int kind, int numPoints);
 
 /// Opens a line chart of two periods.
-void ShowProfileChart(const GratingDef& profile);
+void ShowProfileChart(GratingDef& profile);
