@@ -102,9 +102,8 @@ void TDSpectrumAnalyser::OnPublish() {
     PublishVar("tend", tend, "end of time-dom range");
     PublishVar("tref", tref, "time-dom ref time");
     ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2}, "time-dom ref alignment: 0=start 1=end 2=centre");
-    ktPublishInRange(*this, "monitorchoice", monitorchoice, ktNotNegative, "index of monitor, from 0");
-    ktPublishInRange(*this, "referencechoice", referencechoice, ktNotNegative,
-                     "index of reference monitor, from 1; 0=none; for types 3 to 5 that of a drive");
+    ktPublishInRange(*this, "monitorchoice", monitorchoice, ktNotNegative, "index of monitor");
+    ktPublishInRange(*this, "referencechoice", referencechoice, ktNotNegative, "index of reference monitor");
     ktPublishInRange(*this, "magnitudetype", magnitudetype, {kIntensity, kPhase}, "0=intensity,1=dB,2=phase");
     PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
     ktPublishInRange(*this, "fftsize1D", fftsize1D, ktNotNegative, "size of FFT for 1D spectra");

@@ -287,7 +287,7 @@ void TDCalculator::OnPublish() {
     PublishVar("lambdacentre", settings.lambdacentre, "[um] the wavelength from which sources and spectra count");
     PublishVar("nxtransparency", settings.nxtransparency,
                "[-] carriers at the start, as a multiple of those at transparency; 0 suits detectors");
-    PublishVar("randseed", settings.randseed, "[-] ");
+    PublishVar("randseed", settings.randseed, "[-] 0=another one for each run");
     ktPublishInRange(*this, "enoptonoise", settings.enoptonoise, ktSwitch, "[-] 0=OFF 1=ON; spontaneous emission");
     ktPublishInRange(*this, "enelecnoise", settings.enelecnoise, ktSwitch, "[-] 0=OFF 1=ON; shot noise of currents");
     ktPublishInRange(*this, "ennenoise", settings.ennenoise, ktSwitch, "[-] 0=OFF 1=ON; noise of recombination");
