@@ -82,7 +82,8 @@ void VqDevice::OnPublish() {
         const ktChange change(*this);
         libraries_->RemoveLibrary(name);
     };
-    PublishCommand("addbblibrary", addLibrary, "( bblibname ): add bb library to device");
+    PublishCommand("addbblibrary", addLibrary,
+                   "( bblibname ): add bb library to device, by the name of its file, such as parts.bbl");
     PublishCommand("removebblibrary", removeLibrary, "( bblibname ): remove bb library from device");
 }
 

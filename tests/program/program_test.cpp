@@ -206,6 +206,16 @@ TEST_F(Program, TroubleOfAScriptedStartIsToldWithoutABox) {
     EXPECT_THAT(home.Read("output"), HasSubstr("Trelion: could not create cache directory"));
 }
 
+TEST_F(Program, WarningsOfAClientsStatementsAlsoReachTheTerminal) {
+    const Copy copy = Start();
+    Ask(copy,
+        "app.addsubnode(VqBBLibProject,L); Ref& l = app.findnode(L); l.addsubnode(VqBB,B);"
+        "Ref& v = l.subnodes[1].bbvariables; v.addbbvariable(K,2); v.setbbvariablemax(K,1)");
+    Ask(copy, "v.setbbvariabledefault(K,3)");
+    EXPECT_EQ(Exit(copy), 0);
+    EXPECT_EQ(home.Read("output"), "BB variable \"K\" has defaultValue out of allowed range\n");
+}
+
 TEST_F(Program, AStartRemovesTheCacheOfAKilledCopyButNotThatOfALivingOne) {
     const Copy living = Start();
     const std::vector<std::string> cacheOfLiving = TemporaryFiles();

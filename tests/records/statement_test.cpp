@@ -49,6 +49,7 @@ TEST_F(Statements, AParameterNamesItselfAndItsOwnerWithItsFault) {
     length.SetExpression(&scope, "");
     EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
     EXPECT_THAT(TakeError(), testing::HasSubstr("length of \"arm\": A blank has no value"));
+    EXPECT_EQ(lines.warnings, "");
     length.SetExpression(&scope, "2*w");
     EXPECT_FALSE(length.CheckEvaluates("length", "arm"));
     EXPECT_THAT(TakeError(), testing::ContainsRegex("length of \"arm\".*undefined variable w"));

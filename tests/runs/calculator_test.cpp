@@ -76,7 +76,8 @@ TEST_F(Calculator, WhatIsDeletedLeavesItsLists) {
     EXPECT_STREQ(calculator.settings.instruments[1]->getClassName(), "FacetLInstrument");
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(junctionN,1)"), HasSubstr("Incorrect type of instrument"));
     EXPECT_THAT(FailureOf("m.instrumentlist.insert(facetP,3)"), HasSubstr("Index of instrument out of bounds!"));
-    EXPECT_THAT(FailureOf("o.optosig.powersignal.insert(sine,1)"), HasSubstr("Incorrect signal element type!"));
+    EXPECT_THAT(FailureOf("o.optosig.powersignal.insert(sine,1)"),
+                HasSubstr("Incorrect signal element type! insert(type,posn): insert element, type=RAMP,SINE"));
     EXPECT_EQ(Number("m.instrumentlist.ninst"), 1);
     Do("d.removeobject(1)");
     EXPECT_TRUE(calculator.settings.instruments.empty());

@@ -102,6 +102,8 @@ TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     EXPECT_NEAR(Number("q.dqe"), slope, 0.05 * slope);
     EXPECT_NEAR(Number("q.ith"), threshold, 0.05 * threshold);
     EXPECT_THAT(FailureOf("q.imin=\"0,5\"; q.runfit()"), testing::HasSubstr("\"0,5\" is not a number"));
+    EXPECT_THAT(FailureOf("i.enablevoltinst=1; t.totaltime=0.1; t.run(); q.imin=\"\"; q.runfit()"),
+                testing::HasSubstr("2 CurrentDrive-1 Voltage [V], 3 Monitor-1"));
 }
 
 TEST_F(Roads, APhaseShiftedDFBLaserHasOneLineAResonanceAndAnOpenEye) {

@@ -267,7 +267,7 @@ TEST_F(Spectra, ChoicesThatTheRunCannotMeetAreRefusedAndLeaveNoOldSpectrum) {
     AddMonitor([](double) { return Complex(); });
     using Change = void (*)(TDSpectrumAnalyser&);
     const std::pair<Change, const char*> cases[] = {
-        {[](auto& a) { a.monitorchoice = 1; }, "input data choice invalid"},
+        {[](auto& a) { a.monitorchoice = 1; }, "of 1 monitors"},
         {[](auto& a) { a.monitorchoice = -1; }, "input data choice invalid"},
         {[](auto& a) { a.modeindex = 2; }, "input data choice invalid"},
         {[](auto& a) { a.referencechoice = 2; }, "input data choice invalid"},

@@ -5,12 +5,14 @@
 #include <wx/notebook.h>
 #include <wx/treectrl.h>
 
+#include <cstdio>
 #include <utility>
 
 #include "common/errors/kterror.h"
 #include "common/process/ktprocess.h"
 #include "ui/application/ktapp.h"
 #include "ui/application/runcontrol.h"
+#include "ui/scripting/ktcommandobject.h"
 
 namespace {
 
@@ -41,6 +43,9 @@ void ktApp::PrintMsg(const KTString& text, bool warning) {
 
 void ktApp::PrintWarning(const KTString& text) {
     PrintMsg(text, true);
+    // Who runs a script does not look at the list.
+    if (const ktCommandObject* commands = getCommandObj(); commands && commands->IsClientWaiting())
+        std::fputs(text, stderr);
     if (warningDeferrals_ > 0)
         warningsPending_ = true;
     else

@@ -80,6 +80,19 @@ double LimitOr(const KTString& text, double none) {
     return none;
 }
 
+/// Not the voltage of a drive, which follows its current in the list.
+bool MeasuresCurrent(const Instrument* instrument) {
+    const auto* drive = dynamic_cast<const DrvNodeInstrument*>(instrument);
+    return instrument && (!drive || drive->VorI == DrvNodeInstrument::kCurrent);
+}
+
+void AskForInstrument(const char* quantity, const RunList<Instrument>& instruments) {
+    KTString choices;
+    for (int i = 1; i <= instruments.size(); ++i)
+        choices += ktFormat("%s %d %s", i == 1 ? ":" : ",", i, instruments[i]->getValueName().Chars());
+    error.set("Please choose an instrument for %s%s", quantity, choices.Chars());
+}
+
 /// Without the first, which is the state before the run.
 std::span<const float> Readings(const Instrument& instrument) {
     const std::span<const float> values = instrument.GetValues();
@@ -119,9 +132,9 @@ void LIFit::ChooseDefaultInstruments(int currentOrdinal, int powerOrdinal) {
 void LIFit::CollectData() {
     if (!instruments_) return CodeError("LIFit::CollectData : no instrument list", __FILE__, __LINE__);
     const Instrument* currentInstrument = (*instruments_)[currinstidx];
-    const Instrument* powerInstrument = (*instruments_)[powrinstidx];
-    if (!currentInstrument) return error.set("Please choose an instrument for current");
-    if (!powerInstrument) return error.set("Please choose an instrument for optical power");
+    const auto* powerInstrument = dynamic_cast<const FacetPInstrument*>((*instruments_)[powrinstidx]);
+    if (!MeasuresCurrent(currentInstrument)) return AskForInstrument("current", *instruments_);
+    if (!powerInstrument) return AskForInstrument("optical power", *instruments_);
 
     const std::span<const float> powers = Readings(*powerInstrument);
     std::span<const float> currents = Readings(*currentInstrument);

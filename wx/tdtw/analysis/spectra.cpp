@@ -32,8 +32,12 @@ constexpr int kLeastNoisePoints = 4;
 
 // What all spectra share
 
-void RefuseChoice() {
-    error.set("Error building opto spectrum - input data choice invalid");
+void RefuseChoice(const TDRunData& run) {
+    error.set(
+        "Error building opto spectrum - input data choice invalid.\n"
+        "The run has recorded the light of %d monitors (see their enablespecmeas). monitorchoice counts these from 0, "
+        "referencechoice from 1.\n",
+        run.monitors.size());
 }
 
 /// The record of a monitor's mode, both counted from 1; empty when there is none.
@@ -327,7 +331,8 @@ void BuildOpticalSpectra(const TDRunData& run, TDSpectrumAnalyser& analyser, boo
         return error.set("Group delay and dispersion plots require a reference monitor to be selected");
     const Field field = ChosenField(run, analyser);
     const Field referenceField = FindField(run, analyser.referencechoice, analyser.referencemode);
-    if (field.empty() || (hasReference && referenceField.empty()) || analyser.spectrumtype < 0) return RefuseChoice();
+    if (field.empty() || (hasReference && referenceField.empty()) || analyser.spectrumtype < 0)
+        return RefuseChoice(run);
 
     const Windows windows = PlaceWindows(run, analyser, single, true);
     if (windows.count < 1) return error.set("FFT size too large or time window settings incorrect?");
@@ -356,7 +361,7 @@ void BuildOpticalSpectra(const TDRunData& run, TDSpectrumAnalyser& analyser, boo
 void BuildNoiseSpectra(const TDRunData& run, TDSpectrumAnalyser& analyser, bool single) {
     const Field field = ChosenField(run, analyser);
     if (field.empty() || analyser.referencechoice > std::ssize(run.drivePlayers) || analyser.spectrumtype > kRinFM)
-        return RefuseChoice();
+        return RefuseChoice(run);
 
     const Windows windows = PlaceWindows(run, analyser, single, false);
     const double binWidth = windows.BinWidth(run);

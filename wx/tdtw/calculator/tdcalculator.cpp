@@ -281,15 +281,16 @@ void TDCalculator::SetParam(KTCommandElt& element, const char* value, const char
 void TDCalculator::OnPublish() {
     KTObject::OnPublish();
     PublishVar("totaltime", settings.totaltime, "[ns] total simulation time");
-    PublishVar("graphstep", settings.graphstep, "[ns]");
-    PublishVar("zstep", settings.zstep, "[um]");
+    PublishVar("graphstep", settings.graphstep, "[ns] between two readings of the instruments");
+    PublishVar("zstep", settings.zstep, "[um] length of a cell of the section that zstepsectionname tells");
     PublishVar("zstepsectionname", settings.zstepsectionname, "[-] section-name for zStep");
-    PublishVar("lambdacentre", settings.lambdacentre, "[um] ");
-    PublishVar("nxtransparency", settings.nxtransparency, "[-] ");
-    PublishVar("randseed", settings.randseed, "[-] ");
-    ktPublishInRange(*this, "enoptonoise", settings.enoptonoise, ktSwitch, "[-] 0=OFF 1=ON");
-    ktPublishInRange(*this, "enelecnoise", settings.enelecnoise, ktSwitch, "[-] 0=OFF 1=ON");
-    ktPublishInRange(*this, "ennenoise", settings.ennenoise, ktSwitch, "[-] 0=OFF 1=ON");
+    PublishVar("lambdacentre", settings.lambdacentre, "[um] the wavelength from which sources and spectra count");
+    PublishVar("nxtransparency", settings.nxtransparency,
+               "[-] carriers at the start, as a multiple of those at transparency; 0 suits detectors");
+    PublishVar("randseed", settings.randseed, "[-] 0=another one for each run");
+    ktPublishInRange(*this, "enoptonoise", settings.enoptonoise, ktSwitch, "[-] 0=OFF 1=ON; spontaneous emission");
+    ktPublishInRange(*this, "enelecnoise", settings.enelecnoise, ktSwitch, "[-] 0=OFF 1=ON; shot noise of currents");
+    ktPublishInRange(*this, "ennenoise", settings.ennenoise, ktSwitch, "[-] 0=OFF 1=ON; noise of recombination");
     ktPublishInRange(*this, "attemptMergeActLayers", settings.attemptMergeActLayers, ktSwitch, "[-] 0=OFF 1=ON");
     PublishVar("inistatefile", settings.inistatefile, "[-] ");
     ktPublishInRange(*this, "inistatetype", settings.inistatetype, {0, 1}, "[] 0=NxTransparency 1=iniStateFile");

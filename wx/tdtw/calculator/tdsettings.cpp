@@ -144,7 +144,7 @@ void TDist::Validate(RunRandom& runRandom) {
         error.code = kErrorSyntax;
     };
     require(device != nullptr, "Device is not ready for calculation.\n");
-    require(!signals.empty() || !optoSignals.empty(), "NO signals - nothing to do\n");
+    require(!signals.empty() || !optoSignals.empty(), "NO signals - nothing to do\nAdd a source or a drive.\n");
     for (TDsignal* signal : signals) signal->prepare(runRandom, totaltime);
     for (OptoSignal* signal : optoSignals) signal->prepare(runRandom, totaltime);
     require(lambdacentre > 0, "lambda0 was <=0\n");

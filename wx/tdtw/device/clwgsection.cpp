@@ -44,7 +44,10 @@ bool CLWGSection::Prepare() {
         return true;
     }
     if (!wgRef.wg)
-        return TD_REFUSE("Failed to find WG Reference \"%s\" for section \"%s\"\n", wgRef.wgPath.Chars(), name.Chars());
+        return TD_REFUSE(
+            "Failed to find WG Reference \"%s\" for section \"%s\"\nCopy a waveguide, and paste its reference into the "
+            "section.\n",
+            wgRef.wgPath.Chars(), name.Chars());
     return CheckModeCounts();
 }
 

@@ -251,7 +251,7 @@ TDsignalElt* TDsignal::InsertCommand(KTCommandArgList& args) {
     if (error || !CheckPosition(position, GetNumElements() + 1)) return nullptr;
     const ElementKind* kind = FindKind([&](const ElementKind& each) { return args[1].Text() == each.keyword; });
     if (!kind) {
-        error.set("Incorrect signal element type!");
+        error.set("Incorrect signal element type! insert%s\n", InsertHelp().Chars());
         return nullptr;
     }
     TDsignalElt& element = InsertElement(TDsignalElt::Create(kind->type), position - 1);

@@ -150,7 +150,8 @@ private:
         const ErrorSetAside pendingError;
         owner_.value_ = expression_.Evaluate();
         failure_ = error ? error.chars(true) : "";
-        if (!failure_.Empty()) wlprintf("%s\n", KTString(Trimmed(FailureMessage())).Chars());
+        const bool isBlankParameter = IsEmpty() && owner_.name_.Empty();  // refused, unless it stands for "automatic"
+        if (!failure_.Empty() && !isBlankParameter) wlprintf("%s\n", KTString(Trimmed(FailureMessage())).Chars());
     }
 
     KTString OwnFault() const {
