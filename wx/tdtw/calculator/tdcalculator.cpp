@@ -286,7 +286,7 @@ void TDCalculator::OnPublish() {
     PublishVar("zstepsectionname", settings.zstepsectionname, "[-] section-name for zStep");
     PublishVar("lambdacentre", settings.lambdacentre, "[um] ");
     PublishVar("nxtransparency", settings.nxtransparency, "[-] ");
-    PublishVar("randseed", settings.randseed, "[-] ");
+    PublishVar("randseed", settings.randseed, "[-] 0=another one for each run");
     ktPublishInRange(*this, "enoptonoise", settings.enoptonoise, ktSwitch, "[-] 0=OFF 1=ON");
     ktPublishInRange(*this, "enelecnoise", settings.enelecnoise, ktSwitch, "[-] 0=OFF 1=ON");
     ktPublishInRange(*this, "ennenoise", settings.ennenoise, ktSwitch, "[-] 0=OFF 1=ON");
