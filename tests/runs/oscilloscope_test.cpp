@@ -62,6 +62,8 @@ TEST_F(Oscilloscope, AWindowThatBeginsWithinAPulseKeepsTheLevelsApart) {
     EXPECT_EQ(analysis.GetHistogram(kOffLevel).GetMean(), 2);
     EXPECT_EQ(analysis.GetHistogram(kOnLevel).GetMean(), 10);
     EXPECT_EQ(analysis.GetHistogram(kPulseWidth).GetNumSamples(), 16);
+    // A period has 0.4 ns of 10 mW and 0.6 ns of 2 mW; one reading at its end does not count.
+    EXPECT_NEAR(analysis.GetHistogram(kPulseEnergy).GetMean(), 5200 - 20, 1e-6);
 }
 
 TEST_F(Oscilloscope, ThePeakOfARingingPulseIsItsOvershoot) {

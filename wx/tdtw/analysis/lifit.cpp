@@ -244,8 +244,8 @@ void LIFit::OnPublish() {
     PublishVar("dqe", dqe, "differential quantum efficiency at Ith [W/A]", kReadOnly);
     PublishVar("rmsErr", rmsErr, "fitting error [mW]", kReadOnly);
     PublishVar("fitpowerval", fitpowerval_, "result of FitPower func [mW]", kReadOnly);
-    PublishVar("currinstidx", currinstidx, "current instrument index");
-    PublishVar("powrinstidx", powrinstidx, "facet-power instrument index");
+    PublishVar("currinstidx", currinstidx, "place of the current instrument in the list of TDTW Results");
+    PublishVar("powrinstidx", powrinstidx, "place of the facet-power instrument in that list");
     PublishVar("imin", imin, "min current to fit [mA]");
     PublishVar("imax", imax, "max current to fit [mA]");
     PublishVar("npointsfit", npointsfit, "num of points to fit");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 namespace {
@@ -27,18 +28,13 @@ double PeakOf(const Pulse& pulse, const ScopeTrace& trace) {
 }
 
 /// In mW ns. The flanks below the switch level count too, up to half a clock period from the middle of the pulse.
-double EnergyOf(const Pulse& pulse, const ScopeTrace& trace, double clock) {
-    const std::span<const float> values = trace.values;
+/// `sums` holds that of the readings before each, and of all.
+double EnergyOf(const Pulse& pulse, const ScopeTrace& trace, std::span<const double> sums, double clock) {
     const int middle = (pulse.rise + pulse.fall) / 2;
     const double reach = clock / (2 * trace.step);
     const int lowest = static_cast<int>(std::max(middle - reach, 1.0)) + 1;
     const int highest = static_cast<int>(std::min<double>(middle + reach, trace.size() - 2)) - 1;
-    const auto isFlank = [&](int i) { return values[i - 1] + values[i] + values[i + 1] >= 0; };
-
-    int first = pulse.rise, last = pulse.fall;
-    while (first > lowest && isFlank(first - 1)) --first;
-    while (last < highest && isFlank(last + 1)) ++last;
-    return std::accumulate(values.begin() + first, values.begin() + last + 1, 0.0) * trace.step;
+    return (sums[std::max(pulse.fall, highest) + 1] - sums[std::min(pulse.rise, lowest)]) * trace.step;
 }
 
 double TimeInPeriod(double time, const PulseCriteria& criteria) {
@@ -83,6 +79,8 @@ PulseStatistics NewPulseStatistics(const TraceLevels& levels, const PulseCriteri
 
 void AddPulses(PulseStatistics& statistics, const ScopeTrace& trace, const PulseCriteria& criteria) {
     const double level = criteria.switchLevel;
+    std::vector<double> sums(trace.values.size() + 1);
+    std::inclusive_scan(trace.values.begin(), trace.values.end(), sums.begin() + 1, std::plus(), 0.0);
     std::optional<int> rise;  // none within a pulse that began before the trace
     for (int i = 1; i < trace.size(); ++i) {
         const bool on = trace.values[i] >= level;
@@ -97,7 +95,7 @@ void AddPulses(PulseStatistics& statistics, const ScopeTrace& trace, const Pulse
             const Pulse pulse{*rise, i};
             statistics[kPulseWidth].Add((crossing - trace.CrossingTime(*rise, level)) * kPsPerNs);
             statistics[kPeakPower].Add(PeakOf(pulse, trace));
-            statistics[kPulseEnergy].Add(EnergyOf(pulse, trace, criteria.clock) * kFemtojoulesPerMilliwattNs);
+            statistics[kPulseEnergy].Add(EnergyOf(pulse, trace, sums, criteria.clock) * kFemtojoulesPerMilliwattNs);
         }
     }
 }

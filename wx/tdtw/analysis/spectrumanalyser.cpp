@@ -98,28 +98,30 @@ void TDSpectrumAnalyser::SetParam(KTCommandElt& element, const char* value, cons
 
 void TDSpectrumAnalyser::OnPublish() {
     KTObject::OnPublish();
-    PublishVar("tstart", tstart, "start of time-dom range");
-    PublishVar("tend", tend, "end of time-dom range");
-    PublishVar("tref", tref, "time-dom ref time");
-    ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2}, "time-dom ref alignment: 0=start 1=end 2=centre");
-    ktPublishInRange(*this, "monitorchoice", monitorchoice, ktNotNegative, "index of monitor");
-    ktPublishInRange(*this, "referencechoice", referencechoice, ktNotNegative, "index of reference monitor");
+    PublishVar("tstart", tstart, "[ns] start of time-dom range");
+    PublishVar("tend", tend, "[ns] end of time-dom range; for buildspectravst only");
+    PublishVar("tref", tref, "[ns] time-dom ref time; no spectrum uses it");
+    ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2},
+                     "in the window only: 0=at start 1=at end 2=from tstart");
+    ktPublishInRange(*this, "monitorchoice", monitorchoice, ktNotNegative, "index of monitor, from 0");
+    ktPublishInRange(*this, "referencechoice", referencechoice, ktNotNegative,
+                     "index of reference monitor, or for RIN of the drive, from 1; 0=none");
     ktPublishInRange(*this, "magnitudetype", magnitudetype, {kIntensity, kPhase}, "0=intensity,1=dB,2=phase");
     PublishVar("magnitudedbrange", magnitudedbrange, "magnitude axis dB range");
-    ktPublishInRange(*this, "fftsize1D", fftsize1D, ktNotNegative, "size of FFT for 1D spectra");
-    ktPublishInRange(*this, "fftsize2D", fftsize2D, ktNotNegative, "size of FFT for 2D spectra");
+    ktPublishInRange(*this, "fftsize1D", fftsize1D, ktNotNegative, "size of FFT for 1D spectra, 0=all samples");
+    ktPublishInRange(*this, "fftsize2D", fftsize2D, ktNotNegative, "size of FFT for 2D spectra, 0=all samples");
     ktPublishInRange(*this, "spectrumtype", spectrumtype, {0, 5},
                      "0=Optical,1=group delay,2=dispersion,3=RIN-elec power,4=RIN-AM,5=RIN-FM");
     PublishVar("filterwidth", filterwidth, "width of spectrum filter in data points");
-    ktPublishInRange(*this, "xaxistype", xaxistype, {0, 1}, "0=wavelength,1=frequency");
+    ktPublishInRange(*this, "xaxistype", xaxistype, {0, 1}, "0=wavelength[nm],1=frequency[MHz]");
     PublishVar("xaxismin", xaxismin, "xAxis min val (blank for auto)");
     PublishVar("xaxismax", xaxismax, "xAxis max val (blank for auto)");
-    PublishVar("smsr", smsr, "SMSR at TRef", kReadOnly);
+    PublishVar("smsr", smsr, "[dB] SMSR of the last spectrum", kReadOnly);
     PublishObj("data", PublishContainerArray2d(data), "spectrum data 2d array [iT][iF]", kReadOnly);
     PublishObj("xdata", PublishContainerArray1d(xdata), "x-axis data array [iF]", kReadOnly);
     PublishVar("datadim1", datadim1_, "first dimension of data array", kReadOnly);
     PublishVar("datadim2", datadim2_, "second dimension of data array", kReadOnly);
     PublishVar("modeindex", modeindex, "mode index", kReadOnly);
     PublishFunction("buildspectravst", &TDSpectrumAnalyser::BuildSpectraVsT, "build time resolved spectra");
-    PublishFunction("buildspectrum", &TDSpectrumAnalyser::BuildSpectrum, "build spectrum at tRef");
+    PublishFunction("buildspectrum", &TDSpectrumAnalyser::BuildSpectrum, "build one spectrum, from tstart on");
 }

@@ -233,29 +233,28 @@ void ktPeakTracker::Export(const char* fileName, const char* format) const {
     if (lines_.empty()) return error.set("No data to export");
     if (!vzIsExportFormat(format)) return error.set("The format must convert one real number, as %%-12.7g does.");
 
+    FileReplacement file(fileName);
+    if (!file) return error.set("Could not open file for writing");
     const auto cell = [&](double value) { return ktFormat(format, value) + "\t"; };
     const auto row = [&](const Array1d<float>& values) {
         KTString text;
         for (float value : values) text += cell(value);
         return text;
     };
-    const auto lineRows = [&](float (PeakData::*valueAt)(int) const) {
-        KTString text;
+    // One by one, since all lines of a long run would fill the memory.
+    const auto writeLines = [&](float (PeakData::*valueAt)(int) const) {
         for (const PeakData& line : lines_) {
-            text += KT_Replicate("      -      \t", line.GetFirst() - x_->get_lbd());
+            KTString text = KT_Replicate("      -      \t", line.GetFirst() - x_->get_lbd());
             for (int index = line.GetFirst(); index <= line.GetLast(); ++index) text += cell((line.*valueAt)(index));
-            text += '\n';
+            file.Write(text + "\n");
         }
-        return text;
     };
-    KTString text = "XVALS: " + xlabel + "\n" + row(*x_) + "\n";
-    text += "YVALS: " + ylabel + "\n" + lineRows(&PeakData::GetPosition);
-    text += "DATAVALS: " + dlabel + "\n" + lineRows(&PeakData::GetHeight);
-    if (smsr_.alloced()) text += "\nSide-mode suppression ratio vs XVALS\n" + row(*x_) + "\n" + row(smsr_);
-
-    FileReplacement file(fileName);
-    if (!file) return error.set("Could not open file for writing");
-    file.Write(text);
+    file.Write("XVALS: " + xlabel + "\n" + row(*x_) + "\n");
+    file.Write("YVALS: " + ylabel + "\n");
+    writeLines(&PeakData::GetPosition);
+    file.Write("DATAVALS: " + dlabel + "\n");
+    writeLines(&PeakData::GetHeight);
+    if (smsr_.alloced()) file.Write("\nSide-mode suppression ratio vs XVALS\n" + row(*x_) + "\n" + row(smsr_));
     file.Commit();
 }
 

@@ -51,7 +51,7 @@ constexpr RunSetting kOfSines[] = {
 constexpr RunSetting kOfImpulses[] = {
     kWidth,
     {"bias", At<&TDimpulse::bias>, "[mA/V/mW] bias level"},
-    {"ampl", At<&TDimpulse::ampl>, "[mA/V/mW] amplitude"},
+    {"ampl", At<&TDimpulse::ampl>, "[mA/V/mW times ns] area"},
     {"ti", At<&TDimpulse::ti>, "[ns] impulse time"},
 };
 
