@@ -313,6 +313,11 @@ bool FirFilterBank::Build(const SmatSpectrum& spectrum, const FirShape& shape, d
     if (!CheckShape(shape)) return false;
     for (const auto& [element, index] : spectrum.GetSpectrumIndices())
         if (!CheckSpectrum(spectrum.GetLambdas(), spectrum.GetSpectrum(index))) return false;
+    if (const std::span<const double> lambdas = spectrum.GetLambdas(); lambdas.size() > 1) {
+        const double bandEdge = kPi / (dt * kSecondsPerNs);
+        isElsewhere = DetuningOf(lambdas.front(), lambdaCentre) < -bandEdge ||
+                      DetuningOf(lambdas.back(), lambdaCentre) > bandEdge;
+    }
     for (const std::vector<SmatSpectrum::Element>& group : GroupElements(spectrum)) {
         std::map<std::pair<int, int>, int> inputs, outputs;  // by port and mode
         std::vector<GivenElement> elements;
