@@ -19,14 +19,23 @@ using Complex = std::complex<double>;
 constexpr double kLargestRise = 0.1;
 constexpr double kMaxAddedPoints = 1e7;
 
-/// Appends points behind the last one, `spacing` apart, until `limit` is reached. The spacing may be negative.
-bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double spacing, double limit,
+/// Appends points behind the last one until `limit` is reached, as close as the last two. They go on with the slope
+/// over the last `step`, if there are points within it: from one to the next there may be more noise than slope. The
+/// step is negative where the frequencies fall.
+bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double step, double limit,
                    double maxAmplitude) {
     const double lastFrequency = frequencies.back();
     const Complex last = spectrum.back();
-    const Complex beforeLast = spectrum.size() > 1 ? spectrum.end()[-2] : last;
-    const double amplitudeStep = std::abs(last) - std::abs(beforeLast);
-    const double phaseStep = NearestArg(last) - NearestArg(beforeLast);
+    double spacing = step, amplitudeStep = 0, phaseStep = 0;
+    if (spectrum.size() > 1) {
+        std::size_t first = spectrum.size() - 2;
+        spacing = lastFrequency - frequencies[first];
+        while (first > 0 && (lastFrequency - frequencies[first - 1]) / step <= 1) --first;
+        const double share = spacing / (lastFrequency - frequencies[first]);
+        const double turn = NearestArg(last) - NearestArg(spectrum[first]), sign = std::copysign(1, step);
+        amplitudeStep = (std::abs(last) - std::abs(spectrum[first])) * share;
+        phaseStep = (turn - sign * kTwoPi * std::ceil((sign * turn - kLargestRise) / kTwoPi)) * share;
+    }
 
     const double count = std::ceil((limit - lastFrequency) / spacing);
     if (!(count <= kMaxAddedPoints)) {
@@ -89,9 +98,9 @@ bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<Complex>
     for (const double direction : {-1.0, 1.0}) {
         std::ranges::reverse(frequencies);
         std::ranges::reverse(spectrum);
-        const double spacing =
-            frequencies.size() > 1 ? frequencies.back() - frequencies.end()[-2] : direction * 2 * bandEdge / divisor;
-        if (!ExtendLastEnd(frequencies, spectrum, spacing, direction * bandEdge, maxAmplitude)) return false;
+        if (!ExtendLastEnd(frequencies, spectrum, direction * 2 * bandEdge / divisor, direction * bandEdge,
+                           maxAmplitude))
+            return false;
     }
     return true;
 }
