@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <utility>
 
 #include "common/errors/kterror.h"
@@ -67,8 +66,8 @@ void FallingSpectrum::Keep(std::vector<EigenPair> batch, double highest) {
     }
 }
 
-void FallingSpectrum::FetchNearest(int count) {
-    Keep(Solve(count, EigenOptions::kNearShift), std::numeric_limits<double>::infinity());
+void FallingSpectrum::FetchNearest(int count, double highest) {
+    Keep(Solve(count, EigenOptions::kNearShift), highest + kBoundSlack);
 }
 
 /// The closer the shift is to the lowest values, the faster they converge. It may come down about half the way: the

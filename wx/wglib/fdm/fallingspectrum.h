@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <utility>
 
@@ -23,8 +24,8 @@ public:
     /// The matrix must outlive it, and have an order of at least 3.
     FallingSpectrum(const SparseMatrix& matrix, Options options);
 
-    /// As the first batch: the pairs nearest to the bound, on either side of it.
-    void FetchNearest(int count);
+    /// As the first batch: the pairs nearest to the bound, on either side of it, but none above `highest`.
+    void FetchNearest(int count, double highest = std::numeric_limits<double>::infinity());
     /// About so many further pairs; at least one, unless there are no more.
     void Fetch(int count);
 

@@ -194,11 +194,13 @@ private:
     void FetchNearest() {
         for (const fdmMesh& mesh : meshes_) {
             const double bound = UpperBoundOf(mesh);
+            // Above all materials metals have false modes. Only a search that begins there wants any.
+            const double highest = bound > mesh.shift ? std::numeric_limits<double>::infinity() : mesh.shift;
             std::vector<double> distances;
             for (Source& source : sources_) {
                 if (&source.mesh != &mesh) continue;
                 // Between transparent sides, lower ones may overtake.
-                source.spectrum.FetchNearest(source.openWalls ? wanted_ + kSpareModes : wanted_);
+                source.spectrum.FetchNearest(source.openWalls ? wanted_ + kSpareModes : wanted_, highest);
                 for (const EigenPair& pair : source.spectrum.waiting) distances.push_back(std::abs(pair.value - bound));
             }
             if (std::ssize(distances) <= wanted_) continue;
