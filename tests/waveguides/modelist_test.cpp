@@ -197,8 +197,8 @@ TEST_P(ModeList, ModesOfAnEarlierVersionAreSolvedAgainAndStayAsTheUserChoseThem)
         Saved();
         std::string states = folder.Read("p_prj.sta");
         const std::size_t version = states.find("wgEVlist") + 16;
-        ASSERT_EQ(states.at(version), 20);
-        states[version] = 19;
+        ASSERT_EQ(states.at(version), wgEval::kRecordVersion);
+        --states[version];
         folder.Write("p_prj.sta", states);
 
         lines.warnings.clear();

@@ -195,7 +195,7 @@ bool wgEVlist::ReadState(FILE* file, int version) {
     CheckSum generatorSum, stateSum;
     if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
     stateStage.SetCheckSum(stateSum);
-    isOutdated_ = !entries.empty() && (outdated != 0 || version < wgEval::kWithLayerFields);
+    isOutdated_ = !entries.empty() && (outdated != 0 || version < wgEval::kOfPresentSolvers);
     if (isOutdated_)
         run = {};
     else

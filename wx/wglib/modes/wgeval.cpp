@@ -269,7 +269,7 @@ bool wgEval::OnLoadState(FILE* file, int version) {
         !wgState::Get(file, structureSum, synthBeta.inputSum, guideStateSum, eigenvalue_) ||
         !std::isfinite(wgAbs1(eigenvalue_)))
         return false;
-    if (version < kWithLayerFields) {
+    if (version < kOfPresentSolvers) {
         const int tefrac = data.tefrac;
         data = wgModeData(this);
         data.tefrac = tefrac;

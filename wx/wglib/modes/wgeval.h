@@ -19,9 +19,9 @@ class wgEval : public Checkable {
     KT_DECLARE_CLASS(wgEval)
 public:
     /// The version of the record that OnSaveState writes.
-    static constexpr int kRecordVersion = 20;
-    /// The first version whose mode data were integrated with each layer's own field.
-    static constexpr int kWithLayerFields = 20;
+    static constexpr int kRecordVersion = 21;
+    /// The first version whose modes and mode data are those that the solvers give now.
+    static constexpr int kOfPresentSolvers = 21;
 
     /// A scratch mode with a detached profile cannot build one, and takes none when it is assigned to.
     explicit wgEval(bool detachedProfile = false);

@@ -19,3 +19,17 @@ bool SlabStack::HasValidSizes() const {
     const auto isValid = [](const SlabLayer& layer) { return layer.thickness >= 0 && std::isfinite(layer.thickness); };
     return std::ranges::all_of(layers, isValid) && GetThickness() > 0;
 }
+
+double SlabStack::GetCladdingEps(SlabPolarisation polarisation) const {
+    std::vector<double> eps;
+    for (const SlabLayer& layer : layers)
+        if (layer.thickness > 0) eps.push_back(layer.CutOffEps(polarisation));
+
+    double lowest = std::ranges::max(eps);
+    for (auto core = eps.begin(); core != eps.end(); ++core) {
+        const double cladding =
+            std::max({*std::min_element(eps.begin(), core + 1), *std::min_element(core, eps.end()), 0.0});
+        if (cladding < *core) lowest = std::min(lowest, cladding);
+    }
+    return lowest;
+}

@@ -70,6 +70,9 @@ struct SlabStack {
     double GetThickness() const;
     /// No thickness is negative or infinite, and one at least is positive.
     bool HasValidSizes() const;
+    /// The lowest permittivity that encloses a higher one, and so can hold light; the highest of all where none does.
+    /// The slab has a valid size.
+    double GetCladdingEps(SlabPolarisation polarisation) const;
     bool IsPeriodic() const {
         return bottom.type == SlabWall::Type::kPeriodic || top.type == SlabWall::Type::kPeriodic;
     }
