@@ -4,6 +4,7 @@
 
 #include "common/materials/materbase.h"
 #include "support/scriptedproject.h"
+#include "wx/tdtw/states/cells.h"
 
 using testing::HasSubstr;
 
@@ -85,6 +86,22 @@ TEST_F(LaserMaterial, AnHeirHasTheWholeBandGapAndTheSpectra) {
     EXPECT_NEAR(heir->Eg(0.2, 0, 4e6, 35), 0.9 - 0.01 - 0.04, 1e-12);
     EXPECT_FALSE(heir->gainTE.import);
     EXPECT_THAT(heir->gainTM.spectraText, HasSubstr("1 2 3"));
+}
+
+TEST_F(LaserMaterial, ItsJunctionVoltageFollowsTheFermiDiracIntegral) {
+    const struct {
+        double level, filling;  // in kT above the band's edge; of its density of states
+    } integral[] = {{-4, 0.0181982}, {0, 0.7651470},   {2, 2.8237213},
+                    {5, 8.8442089},  {10, 24.0846570}, {15, 43.9425225}};
+    constexpr double kN = 1e7, kRoom = 26.85, kT = 0.0258520;
+    for (auto holes = std::rbegin(integral); const auto& electrons : integral) {
+        CoreCellDscr cell;
+        cell.material = LoadKeywords(
+            ktFormat("EGAP 0.8\nDOSCB %.9g\nDOSVB %.9g", kN * 1e12 / electrons.filling, kN * 1e12 / holes->filling)
+                .Str());
+        const double levels = electrons.level + holes++->level;
+        EXPECT_NEAR(CalcJunctionVoltage(kN, kRoom, cell), 0.8 + kT * levels, 2e-3) << electrons.level;
+    }
 }
 
 TEST_F(LaserMaterial, ABadKeywordLineIsReportedWithItsPlace) {
