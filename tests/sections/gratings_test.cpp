@@ -220,11 +220,12 @@ TEST_F(Gratings, AProfileThatCannotBeLoadedKeepsItsPlaceAndItsText) {
     EXPECT_LT(std::abs(Find("S:1")->GetFourierCoef(0.75, 1)), 1e-12);
     EXPECT_NEAR(std::abs(Find("S:1")->GetFourierCoef(0.5, 2)), 1 / kPi, 1e-12);
 
-    folder.Write("my teeth.txt", "begin <gratUserfile(1.0)>\n4\n0.375 0\n0.375 1\n0 1\n0 0\nend\n");
+    // An overhanging tooth in an edited file, from right to left
+    folder.Write("my teeth.txt", "begin <gratUserfile(1.0)>\n5\n1 0\n0.375 0\n0.5 1\n-0.125 1\n0 0\nend\n");
     Do("p.savetofile(\"" + folder.File("p.prj") + "\")");
     const WorkingFolderScope elsewhere("/");  // its name counts from the project's folder
     ASSERT_TRUE(Find("S:1")->Prepare());
-    EXPECT_NEAR(Find("S:1")->GetFillFraction(0.75), 0.375, 1e-12) << "the file was edited, and runs from right to left";
+    EXPECT_NEAR(Find("S:1")->GetFillFraction(0.75), 0.5625, 1e-12);
 }
 
 TEST_F(Gratings, AssignedFunctionsSeeZAndTheProjectsVariablesAlsoAfterOpening) {
