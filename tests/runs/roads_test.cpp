@@ -101,6 +101,9 @@ TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     EXPECT_NEAR(threshold, 8.52, 0.05 * 8.52);
     EXPECT_NEAR(Number("q.dqe"), slope, 0.05 * slope);
     EXPECT_NEAR(Number("q.ith"), threshold, 0.05 * threshold);
+    Do("q.powrinstidx=1; q.runfit()");
+    EXPECT_NEAR(powerAt(40), 40, 0.1) << "a drive's current stands for power, as that of a photodiode does";
+    Do("q.powrinstidx=2");
     EXPECT_THAT(FailureOf("q.imin=\"0,5\"; q.runfit()"), testing::HasSubstr("\"0,5\" is not a number"));
     EXPECT_THAT(FailureOf("i.enablevoltinst=1; t.totaltime=0.1; t.run(); q.imin=\"\"; q.runfit()"),
                 testing::HasSubstr("2 CurrentDrive-1 Voltage [V], 3 Monitor-1"));

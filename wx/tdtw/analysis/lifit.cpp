@@ -80,10 +80,19 @@ double LimitOr(const KTString& text, double none) {
     return none;
 }
 
-/// Not the voltage of a drive, which follows its current in the list.
-bool MeasuresCurrent(const Instrument* instrument) {
+bool IsOfDrive(const Instrument* instrument, DrvNodeInstrument::Quantity quantity) {
     const auto* drive = dynamic_cast<const DrvNodeInstrument*>(instrument);
-    return instrument && (!drive || drive->VorI == DrvNodeInstrument::kCurrent);
+    return drive && drive->VorI == quantity;
+}
+
+/// Also a current density or a pump's power, but not the voltage, which follows its drive's current in the list.
+bool StandsForCurrent(const Instrument* instrument) {
+    return instrument && !IsOfDrive(instrument, DrvNodeInstrument::kVoltage);
+}
+
+/// Also the current of a photodiode.
+bool StandsForPower(const Instrument* instrument) {
+    return dynamic_cast<const FacetPInstrument*>(instrument) || IsOfDrive(instrument, DrvNodeInstrument::kCurrent);
 }
 
 void AskForInstrument(const char* quantity, const RunList<Instrument>& instruments) {
@@ -132,9 +141,9 @@ void LIFit::ChooseDefaultInstruments(int currentOrdinal, int powerOrdinal) {
 void LIFit::CollectData() {
     if (!instruments_) return CodeError("LIFit::CollectData : no instrument list", __FILE__, __LINE__);
     const Instrument* currentInstrument = (*instruments_)[currinstidx];
-    const auto* powerInstrument = dynamic_cast<const FacetPInstrument*>((*instruments_)[powrinstidx]);
-    if (!MeasuresCurrent(currentInstrument)) return AskForInstrument("current", *instruments_);
-    if (!powerInstrument) return AskForInstrument("optical power", *instruments_);
+    const Instrument* powerInstrument = (*instruments_)[powrinstidx];
+    if (!StandsForCurrent(currentInstrument)) return AskForInstrument("current", *instruments_);
+    if (!StandsForPower(powerInstrument)) return AskForInstrument("optical power", *instruments_);
 
     const std::span<const float> powers = Readings(*powerInstrument);
     std::span<const float> currents = Readings(*currentInstrument);

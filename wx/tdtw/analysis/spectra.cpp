@@ -36,7 +36,7 @@ void RefuseChoice(const TDRunData& run) {
     error.set(
         "Error building opto spectrum - input data choice invalid.\n"
         "The run has recorded the light of %d monitors (see their enablespecmeas). monitorchoice counts these from 0, "
-        "referencechoice from 1.\n",
+        "referencechoice from 1, and for RIN the drives.\n",
         run.monitors.size());
 }
 

@@ -229,7 +229,7 @@ void wgEval::OnPublish() {
     KTObject::OnPublish();
     const auto effectiveIndex = [this] { return getBeta() / ko(); };
     PublishFunction("beta", &wgEval::getBeta, "[1/um] propagation constant");
-    PublishFunction("neff", effectiveIndex, "[1/um] effective index");
+    PublishFunction("neff", effectiveIndex, "effective index");
     PublishVar("modedata", modedata, "mode data", kReadOnly);
     PublishVar("profile", profile, "profile arrays");
     PublishVar("solvid", svp.solvid, "solver that generated this mode", kReadOnly);
