@@ -138,4 +138,16 @@ TEST_F(Instruments, TheCurrentDensityIsThatOfTheDriveWhereverTheWellsLie) {
     EXPECT_NEAR(MeanReading("everywhere", 1), perLength / 8, 0.02 * perLength / 8);
 }
 
+TEST_F(Instruments, AWellIsReadAloneAlsoWhereARunMergesItWithItsLike) {
+    AddFabryPerotLaser(16);
+    Do("l.insertlayer(4); Ref& y = l.layers[4]; y.material=Well; y.size=0.042; y.cfseg=1;"
+       "s.csmodel.insertconnection(2); s.csmodel.alconnections[2].r=3000;"
+       "Ref& r = i.elecsig.insert(RAMP,1); r.tw=100; r.f2=30; t.attemptMergeActLayers=1");
+    Add("second", "s", "junctionI", "second.layer1=2; second.layer2=2; second.x1=-4; second.x2=4");
+    Add("both", "s", "junctionJ", "both.layer2=2; both.x1=-4; both.x2=4");
+    Do("t.zstep=30; t.totaltime=2; t.run()");
+    EXPECT_NEAR(MeanReading("second", 1), 30.0 / 300 / 2, 0.001);
+    EXPECT_NEAR(MeanReading("both", 1), 0.030 / 300 / 8 * 1e8, 20);
+}
+
 }  // namespace
