@@ -53,7 +53,7 @@ constexpr Accepted kAccepted[] = {
     {{1, 100000}, "skipstep"},
     {{1, kOpen},
      "axis1numobjects axis2numobjects filterWidth firlength gorder layer1 layer2 modeIdx modeindex ncellw nummodes nx "
-     "ny sensortimeundersample spline_nseg"},
+     "ny referencemode sensortimeundersample spline_nseg"},
     {{2, 2}, "srctype"},  // of the power of a light source
     {{2, 3}, "numdimensions"},
     {{16, 100000}, "fftsize"},

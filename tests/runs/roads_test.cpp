@@ -77,6 +77,16 @@ TEST_F(Roads, AnInterferometerIsDarkWhereItsArmsDifferByHalfAWave) {
     }
 }
 
+TEST_F(Roads, TheSpectrumOfTMLightIsReadByItsModeAtBothMonitors) {
+    AddGuide(200);
+    Do("s.modepol=2; s.effindextm=3; s.effgroupindextm=3.6; s.efflosstm=20;"
+       "Ref& o = d.addoptosource(1,1,1); o.modepol=1;"
+       "Ref& m = d.addmonitor(1,1,1); m.enablespecmeas=2; Ref& m = d.addmonitor(1,1,2); m.enablespecmeas=1;"
+       "t.totaltime=0.05; t.run(); a.monitorchoice=1; a.referencechoice=1; a.magnitudetype=0;"
+       "a.modeindex=2; a.referencemode=2");
+    for (const double passed : BuildSpectrum().y) ASSERT_NEAR(passed, std::exp(-0.4), 1e-4);
+}
+
 TEST_F(Roads, ARampGivesThresholdAndSlopeOfAFabryPerotLaser) {
     AddFabryPerotLaser();
     EXPECT_NEAR(Number("v.list[1].neff()"), 3.2324, 2e-4);

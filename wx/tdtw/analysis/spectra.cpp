@@ -36,7 +36,7 @@ void RefuseChoice(const TDRunData& run) {
     error.set(
         "Error building opto spectrum - input data choice invalid.\n"
         "The run has recorded the light of %d monitors (see their enablespecmeas). monitorchoice counts these from 0, "
-        "referencechoice from 1, and for RIN the drives.\n",
+        "referencechoice from 1, and for RIN the drives; modeindex counts the modes of a monitor from 1.\n",
         run.monitors.size());
 }
 
@@ -49,7 +49,7 @@ Field FindField(const TDRunData& run, long monitor, int mode) {
 }
 
 Field ChosenField(const TDRunData& run, const TDSpectrumAnalyser& analyser) {
-    return FindField(run, analyser.monitorchoice + 1L, analyser.modeindex == 0 ? 1 : analyser.modeindex);
+    return FindField(run, analyser.monitorchoice + 1L, analyser.modeindex);
 }
 
 /// Stretches of `size` samples, each beginning half way through the one before.

@@ -98,7 +98,7 @@ void TDSpectrumAnalyser::SetParam(KTCommandElt& element, const char* value, cons
 
 void TDSpectrumAnalyser::OnPublish() {
     KTObject::OnPublish();
-    PublishVar("tstart", tstart, "[ns] start of time-dom range");
+    PublishVar("tstart", tstart, "[ns] start of time-dom range; beyond tend it becomes 0");
     PublishVar("tend", tend, "[ns] end of time-dom range; for buildspectravst only");
     PublishVar("tref", tref, "[ns] time-dom ref time; no spectrum uses it");
     ktPublishInRange(*this, "tRangeAlign", tRangeAlign, {0, 2},
@@ -121,7 +121,8 @@ void TDSpectrumAnalyser::OnPublish() {
     PublishObj("xdata", PublishContainerArray1d(xdata), "x-axis data array [iF]", kReadOnly);
     PublishVar("datadim1", datadim1_, "first dimension of data array", kReadOnly);
     PublishVar("datadim2", datadim2_, "second dimension of data array", kReadOnly);
-    PublishVar("modeindex", modeindex, "mode index", kReadOnly);
+    ktPublishInRange(*this, "modeindex", modeindex, {1}, "mode of the monitor, from 1, TE before TM");
+    ktPublishInRange(*this, "referencemode", referencemode, {1}, "mode of the reference monitor, from 1");
     PublishFunction("buildspectravst", &TDSpectrumAnalyser::BuildSpectraVsT, "build time resolved spectra");
     PublishFunction("buildspectrum", &TDSpectrumAnalyser::BuildSpectrum, "build one spectrum, from tstart on");
 }

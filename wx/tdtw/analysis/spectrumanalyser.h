@@ -50,7 +50,7 @@ public:
     int magnitudetype = kDecibels;
     double magnitudedbrange = 180;
     int monitorchoice = 0;  ///< among the run's monitors, from 0
-    int modeindex = 0;      ///< from 1; 0 counts as 1
+    int modeindex = 1;      ///< from 1
     /// From 1: a monitor, or for the noise spectra a drive signal; 0 for none.
     int referencechoice = 0;
     int referencemode = 1;

@@ -95,7 +95,7 @@ int& SpectralPlotPnl::FFTSize() const {
 /// From 0; -1 when the run has no such mode.
 int SpectralPlotPnl::FindEntry(int monitor, int mode) const {
     const auto found = std::ranges::find_if(
-        modes_, [&](const MonitorMode& each) { return each.monitor == monitor && each.mode == std::max(mode, 1); });
+        modes_, [&](const MonitorMode& each) { return each.monitor == monitor && each.mode == mode; });
     return found == modes_.end() ? -1 : static_cast<int>(found - modes_.begin());
 }
 
