@@ -111,7 +111,7 @@ TEST_F(FunctionDialogs, PointsAreSortedAndTypedLimitsSurviveThem) {
     EXPECT_DOUBLE_EQ(function.Value(2), 1);
 }
 
-TEST_F(FunctionDialogs, OkTakesThePointThatIsStillInItsFields) {
+TEST_F(FunctionDialogs, OkAndPlotTakeThePointThatIsStillInItsFields) {
     for (const auto& [x, y] : {std::pair("-2", "0.5"), {"0", "1"}, {"0", "1.5"}}) {
         EXPECT_TRUE(EditFunction([&](DDialog& dialog) {
             Pick(dialog, "IDC_FUNCTYPE", kSpline);
@@ -121,6 +121,12 @@ TEST_F(FunctionDialogs, OkTakesThePointThatIsStillInItsFields) {
     }
     EXPECT_THAT(std::vector(function.xData.begin(), function.xData.end()), ElementsAre(-2, 0));
     EXPECT_DOUBLE_EQ(function.Value(-1), 1);
+
+    EditFunction([](DDialog& dialog) {
+        FormUser(dialog).Type("IDC_DATAY", "2.5");
+        FormUser(dialog).Press("IDC_PLOT");
+        EXPECT_THAT(LinesOf(dialog, "IDC_DATALISTBOX"), ElementsAre("(-2, 2.5)", "(0, 1.5)"));
+    });
 }
 
 TEST_F(FunctionDialogs, WhatCannotBePlottedOrUsedIsNamedAndCancelChangesNothing) {

@@ -100,6 +100,17 @@ TEST(UserFunction, DataFileIsTakenWholeOrNotAtAll) {
     EXPECT_EQ(function.xMax, 2);
 }
 
+TEST(UserFunction, PointsOfADescendingFileCanBeAddedToAndDeleted) {
+    const ScratchFolder folder;
+    UserDefFunction function;
+    ASSERT_TRUE(function.ReadData(folder.Write("bias", "0 1\n-1 2\n-2 4\n-3 8\n")));
+    function.DeleteData(1);
+    EXPECT_EQ(function.AddData(-1.5, 3), 2);
+    EXPECT_THAT(function.xData, ElementsAre(-2, -1.5, -1, 0));
+    EXPECT_THAT(function.yData, ElementsAre(4, 3, 2, 1));
+    EXPECT_EQ(std::pair(function.xMin, function.xMax), std::pair(-2.0, 0.0));
+}
+
 TEST(UserFunction, BlocksReadBackExactly) {
     UserDefFunction table;
     table.funcType = kFunctionSpline;

@@ -77,7 +77,10 @@ TEST_F(CalculatorWindow, ARunWithAPauseGivesTheReadingsOfAScript) {
     EXPECT_EQ(Number("t.rundata.donestep"), 500);
     EXPECT_EQ(EnabledButtons(), "-xx");
     const Form control(Window().GetStatePanel());
-    const auto takesSettings = [&] { return Main()["IDC_TTOT"].IsEnabled() || control["IDC_LAMBDA0"].IsEnabled(); };
+    const auto takesSettings = [&] {
+        return Main()["IDC_TTOT"].IsEnabled() || Main()["IDC_EDSIGNAL"].IsEnabled() ||
+               control["IDC_LAMBDA0"].IsEnabled() || Window().GetInstrumentPanel().IsEnabled();
+    };
     EXPECT_FALSE(takesSettings()) << "which the run would not follow";
     EXPECT_TRUE(control["IDC_SAVESTATE"].IsEnabled());
     Look(Window(), "calculator-paused");

@@ -32,8 +32,8 @@ namespace {
 /// needs no callback, and pays nothing per step for the open window.
 constexpr int kProgressMilliseconds = 350;
 
-constexpr const char* kLockedDuringRun[] = {"IDC_SIGNALLIST", "IDC_EDSIGNAL", "IDOK"};
-constexpr const char* kSettings[] = {"IDC_TTOT", "IDC_OUTSTEP", "IDC_ZSTEPIN", "IDC_IGZSTEP"};
+constexpr const char* kSettings[] = {"IDC_TTOT",    "IDC_OUTSTEP",    "IDC_ZSTEPIN",
+                                     "IDC_IGZSTEP", "IDC_SIGNALLIST", "IDC_EDSIGNAL"};
 
 }  // namespace
 
@@ -113,12 +113,12 @@ void TDPanel::ShowState() {
     const bool finished = Calculator().runData.status == RunStatus::finished;
     FindChild("IDC_START")->Enable(!inRun_ && !paused);
     FindChild("IDC_STOP")->Enable(inRun_ || paused);
-    for (const char* control : kLockedDuringRun) FindChild(control)->Enable(!inRun_);
+    FindChild("IDOK")->Enable(!inRun_);
     frame_.GetStatePanel().Enable(!inRun_);
-    frame_.GetInstrumentPanel().Enable(!inRun_);
-    // A paused run goes on with the settings that it began with, and would end with a change of them.
+    // A paused run goes on as it began, and would end with a change of a setting, a signal or an instrument.
     for (const char* control : kSettings) FindChild(control)->Enable(!inRun_ && !paused);
     frame_.GetStatePanel().EnableSettings(!paused);
+    frame_.GetInstrumentPanel().Enable(!inRun_ && !paused);
 
     // A script would take a paused run for a finished one.
     auto& pause = DDTrapClass<wxButton>(*FindChild("IDC_PAUSE"));

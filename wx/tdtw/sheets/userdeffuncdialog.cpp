@@ -99,7 +99,7 @@ private:
     void SelectTerm() { term_ = std::max(GetList("IDC_POLYLISTBOX").GetSelection(), 0); }
     void PastePolynomial();
     void SelectPoint() { point_ = GetList("IDC_DATALISTBOX").GetSelection(); }
-    bool HasTypedPoint() const;
+    void TakeTypedPoint();
     void AddPoint();
     void DeletePoint();
     void LoadPoints();
@@ -283,7 +283,7 @@ void UserDefFuncDlg::CloseWindow(int code) {
     if (code == kDialogOk) {
         if (!CheckEntries()) return;
         GetData();
-        if (HasTypedPoint()) AddPoint();
+        TakeTypedPoint();
         SetData();
         if (!Prepare()) return void(error.display());
     }
@@ -298,11 +298,11 @@ void UserDefFuncDlg::PastePolynomial() {
         kMaxDegree);
 }
 
-/// One in the fields that the list does not have yet.
-bool UserDefFuncDlg::HasTypedPoint() const {
+/// One that is still in its fields: whoever types it means it, also without a press of "Add".
+void UserDefFuncDlg::TakeTypedPoint() {
     double x = 0, y = 0;
     function_.GetData(point_ + 1, x, y);
-    return function_.funcType == kFunctionSpline && (x != pointX_ || y != pointY_);
+    if (function_.funcType == kFunctionSpline && (x != pointX_ || y != pointY_)) AddPoint();
 }
 
 void UserDefFuncDlg::AddPoint() {
@@ -335,6 +335,7 @@ void UserDefFuncDlg::LoadPoints() {
 }
 
 void UserDefFuncDlg::Plot() {
+    TakeTypedPoint();
     if (Prepare()) PlotUserDefFunction(this, function_, plotFrom_, plotTo_, numSteps_);
 }
 

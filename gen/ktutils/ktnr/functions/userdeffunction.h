@@ -65,7 +65,7 @@ public:
     bool ReadDefLine(const char* line);
     KTString WriteDefLine() const;
 
-    /// Replaces the points by the x-y pairs of a text file, up to its first blank line.
+    /// Replaces the points by the x-y pairs of a text file, in any order, up to its first blank line.
     bool ReadData(const KTString& fileName);
     /// Inserts in the order of x and returns the position, from 1; -1 when there is no place for it.
     int AddData(double x, double y);
