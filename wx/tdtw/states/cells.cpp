@@ -38,5 +38,5 @@ double CalcJunctionVoltage(double N, double T, const CoreCellDscr& cell) {
 JunctionPoint CalcJunctionVoltageAndResistance(double N, double T, const CoreCellDscr& cell) {
     const JunctionLaw law(cell, T);
     const double currentPerDensity = physics::kElementaryCharge * cell.volume * cell.material->Rts(N) * 1e12;
-    return {law.Voltage(N), law.Slope(N) / currentPerDensity};
+    return {law.Voltage(N), law.GetRisePerFactor(N) / (N + 1) / currentPerDensity};
 }

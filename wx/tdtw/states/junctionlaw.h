@@ -28,6 +28,8 @@ public:
         perHoleStates_ = 1 / (growth * cell_->material->Nv);
     }
     double GetTemperature() const { return T_; }
+    /// kT/q in V.
+    double GetThermalVoltage() const { return kT_; }
 
     /// In V. The 1 keeps the logarithm finite in an empty cell.
     double Voltage(double N) const {
@@ -35,12 +37,9 @@ public:
                kT_ * (2 * WideLog((N + 1) * perStates_) + Degeneracy(N * perElectronStates_) +
                       Degeneracy(N * perHoleStates_));
     }
-    /// In V: how far the voltage of a nearly empty cell rises when its density grows by a factor e.
-    double GetRisePerFactor() const { return 2 * kT_; }
-    /// dV/dN, without the change of the band gap.
-    double Slope(double N) const {
-        return kT_ * (2 / (N + 1) + perElectronStates_ * DegeneracySlope(N * perElectronStates_) +
-                      perHoleStates_ * DegeneracySlope(N * perHoleStates_));
+    /// The slope dV/d(ln N) in V, without the change of the band gap.
+    double GetRisePerFactor(double N) const {
+        return kT_ * (2 + DegeneracyRise(N * perElectronStates_) + DegeneracyRise(N * perHoleStates_));
     }
 
 private:
@@ -50,9 +49,10 @@ private:
 
     /// What a band's level has beyond ln u, in kT.
     static double Degeneracy(double u) { return u * (kA1 + kA2 * u / (1 + kB * u)); }
-    static double DegeneracySlope(double u) {
+    /// Its slope against ln u.
+    static double DegeneracyRise(double u) {
         const double held = 1 + kB * u;
-        return kA1 + kA2 * u * (1 + held) / (held * held);
+        return u * (kA1 + kA2 * u * (1 + held) / (held * held));
     }
 
     const CoreCellDscr* cell_;

@@ -106,8 +106,8 @@ public:
             electrode.junctionVoltage[firstCell_ + path.z] += path.weight * voltage;
 
             const double reverse = std::max(voltage - electrode.GetCellVoltage(firstCell_ + path.z), 0.0);
-            const double rise = covered_[path.firstCovered].law.GetRisePerFactor();
-            path.isSparse = leastReserve < kSafeReserve * (reverse + rise);
+            const double thermal = covered_[path.firstCovered].law.GetThermalVoltage();
+            path.isSparse = leastReserve < kSafeReserve * (reverse + 2 * thermal);
             if (path.isSparse) AddSparseJunctions(path);
         }
         if (sparse_.IsEmpty()) return false;
@@ -216,10 +216,10 @@ private:
         // Part of a current reaches the cells in later steps. What one has drawn on, the next must not draw on again.
         const double inAllSteps = 1 / (1 - CurrentKept(kind_));
         for (Covered& cell : CellsOf(path)) {
-            const double filling = GetFilling(cell);
-            cell.sparseIndex = sparse_.Add({.density = std::max(state_.cells.previousDensity[cell.index], 0.0),
+            const double filling = GetFilling(cell), N = std::max(state_.cells.previousDensity[cell.index], 0.0);
+            cell.sparseIndex = sparse_.Add({.density = N,
                                             .voltage = cell.voltage,
-                                            .rise = cell.law.GetRisePerFactor(),
+                                            .rise = cell.law.GetRisePerFactor(N),
                                             .arriving = filling * state_.cells.current[cell.index] * inAllSteps,
                                             .conductance = path.conductance * cell.weight,
                                             .filling = filling / cell.ownPart});

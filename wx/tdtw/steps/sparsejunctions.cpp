@@ -31,7 +31,7 @@ void SparseJunctions::Alloc(std::size_t most) {
 KT_WIDE_LOOPS void SparseJunctions::Prepare() {
     KT_SEPARATE_ARRAYS
     for (int i = 0; i < count_; ++i) {
-        // By the line ln N that touches the law at the present density, which is far below degeneracy.
+        // By the line in ln N that touches the law at the present density.
         const double atZeroVolts = (density_[i] + 1) * WideExp(-law_[i] / rise_[i]);
         const double held = std::max(density_[i] + arriving_[i], 0.0);
         const double unit = rise_[i] * conductance_[i] * filling_[i];

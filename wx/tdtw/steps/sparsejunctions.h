@@ -5,7 +5,7 @@
 
 /// The junctions of core cells with so few carriers that one time step can fill or drain them. The carriers follow the
 /// current during the step, and the voltage follows them:
-///     V = I / conductance + 2 kT/q ln((carriers before + I dt/q) / carriers at 0 V)
+///     V = I / conductance + rise ln((carriers before + I dt/q) / carriers at 0 V)
 /// So a cell never gives up more than it holds, until its junction breaks down. All are solved side by side.
 class SparseJunctions {
 public:
@@ -14,7 +14,7 @@ public:
     struct Cell {
         double density;      ///< 1/um^3, as the step begins
         double voltage;      ///< V: what the junction law gives for it
-        double rise;         ///< V: JunctionLaw::GetRisePerFactor
+        double rise;         ///< V: JunctionLaw::GetRisePerFactor; 2 kT/q in a nearly empty cell
         double arriving;     ///< the density that comes whatever the contact does in this step
         double conductance;  ///< 1/ohm
         double filling;      ///< the density that 1 A during this step adds
