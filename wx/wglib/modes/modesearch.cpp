@@ -122,7 +122,8 @@ private:
 
         if (!isOpenAbove && top < hi_) Solve(hi_, top);
         ReportRun(isOpenAbove ? hi_ : std::min({hi_, top, context_.ceiling.value_or(top)}), std::max(lo_, bottom));
-        if (bottom > lo_) Solve(bottom + kOverlap * std::abs(bottom), lo_);
+        const double next = bottom + kOverlap * std::abs(bottom);
+        if (bottom > lo_) Solve(std::min(next, context_.ceiling.value_or(next)), lo_);
     }
 
     void ReportRun(double hi, double lo) {
