@@ -153,6 +153,18 @@ TEST(FirFilter, NoiseOfOnePercentLeavesMeasuredCurvesRight) {
     }
 }
 
+/// The curve has a zero at the last wavelength, or near it.
+TEST(FirFilter, AnInterferometerMeasuredOverAQuarterOfTheBandKeepsItsCurveAndItsDelay) {
+    for (const auto& [arm1, arm2] : {std::pair(8.3, 16.3), std::pair(15.4, 24.4)}) {
+        const auto output = [=](double phase) {
+            return std::polar(0.5, -arm1 * phase) - std::polar(0.5, -arm2 * phase);
+        };
+        const std::vector<Complex> taps = Table(EvenFrequencies(51, 0.25), output).Taps({64}, true);
+        for (double phase = -0.78; phase < 0.78; phase += 0.0137)
+            ASSERT_LT(std::abs(ResponseOf(taps, phase) - output(phase)), 0.08) << arm1 << " " << phase;
+    }
+}
+
 TEST(FirFilter, ALongSectionKeepsItsDispersion) {
     const auto section = [](double phase) { return std::polar(1.0, -200.4 * phase - 0.05 * phase * phase); };
     const std::vector<Complex> taps = Table(FilterFrequencies(256, kDt), section).Taps({256});

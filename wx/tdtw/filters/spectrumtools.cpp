@@ -19,22 +19,20 @@ using Complex = std::complex<double>;
 constexpr double kLargestRise = 0.1;
 constexpr double kMaxAddedPoints = 1e7;
 
-/// Appends points behind the last one until `limit` is reached, as close as the last two. They go on with the slope
-/// over the last `step`, if there are points within it: from one to the next there may be more noise than slope. The
-/// step is negative where the frequencies fall.
+/// Appends points behind the last one until `limit` is reached, as close as the last two. The phase goes on with the
+/// given slope, the amplitude with that over a part of the last `step`, if there are points within it: from one to the
+/// next there may be more noise than slope. The step is negative where the frequencies fall.
 bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double step, double limit,
-                   double maxAmplitude) {
+                   double phaseSlope, double maxAmplitude) {
+    constexpr double kEnd = 0.25;  // of a step; a longer one would round off the ripple of an interferometer
     const double lastFrequency = frequencies.back();
     const Complex last = spectrum.back();
-    double spacing = step, amplitudeStep = 0, phaseStep = 0;
+    double spacing = step, amplitudeSlope = 0;
     if (spectrum.size() > 1) {
         std::size_t first = spectrum.size() - 2;
         spacing = lastFrequency - frequencies[first];
-        while (first > 0 && (lastFrequency - frequencies[first - 1]) / step <= 1) --first;
-        const double share = spacing / (lastFrequency - frequencies[first]);
-        const double turn = NearestArg(last) - NearestArg(spectrum[first]), sign = std::copysign(1, step);
-        amplitudeStep = (std::abs(last) - std::abs(spectrum[first])) * share;
-        phaseStep = (turn - sign * kTwoPi * std::ceil((sign * turn - kLargestRise) / kTwoPi)) * share;
+        while (first > 0 && (lastFrequency - frequencies[first - 1]) / step <= kEnd) --first;
+        amplitudeSlope = (std::abs(last) - std::abs(spectrum[first])) / (lastFrequency - frequencies[first]);
     }
 
     const double count = std::ceil((limit - lastFrequency) / spacing);
@@ -43,9 +41,10 @@ bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spect
         return false;
     }
     for (int k = 1; k <= count; ++k) {
-        frequencies.push_back(lastFrequency + k * spacing);
-        spectrum.push_back(NearestPolar(std::clamp(std::abs(last) + k * amplitudeStep, 0.0, maxAmplitude),
-                                        NearestArg(last) + k * phaseStep));
+        const double distance = k * spacing;
+        frequencies.push_back(lastFrequency + distance);
+        spectrum.push_back(NearestPolar(std::clamp(std::abs(last) + distance * amplitudeSlope, 0.0, maxAmplitude),
+                                        NearestArg(last) + distance * phaseSlope));
     }
     return true;
 }
@@ -61,6 +60,19 @@ std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
         phases.push_back(phase);
     }
     return phases;
+}
+
+double MeanSlope(std::span<const double> frequencies, std::span<const Complex> spectrum) {
+    Complex turn;
+    double power = 0, width = 0;
+    for (std::size_t k = 1; k < spectrum.size(); ++k) {
+        const Complex product = spectrum[k] * std::conj(spectrum[k - 1]);
+        turn += product;
+        power += std::abs(product);
+        width += std::abs(product) * (frequencies[k] - frequencies[k - 1]);
+    }
+    const double phase = NearestArg(turn);
+    return power > 0 ? (phase > kLargestRise ? phase - kTwoPi : phase) * power / width : 0;
 }
 
 void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
@@ -93,12 +105,13 @@ bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<Complex>
     }
     const double bandEdge = kPi / timeStep;
     const double maxAmplitude = std::abs(std::ranges::max(spectrum, {}, [](Complex value) { return std::abs(value); }));
+    const double phaseSlope = MeanSlope(frequencies, spectrum);
 
     // First the lower end, then the upper one, each by turning the spectrum round.
     for (const double direction : {-1.0, 1.0}) {
         std::ranges::reverse(frequencies);
         std::ranges::reverse(spectrum);
-        if (!ExtendLastEnd(frequencies, spectrum, direction * 2 * bandEdge / divisor, direction * bandEdge,
+        if (!ExtendLastEnd(frequencies, spectrum, direction * 2 * bandEdge / divisor, direction * bandEdge, phaseSlope,
                            maxAmplitude))
             return false;
     }
