@@ -59,6 +59,14 @@ TEST_F(EffectiveIndex, ADeepRibOfSeveralVerticalModesAgreesWithThoseEquationsToo
     }
 }
 
+TEST_F(EffectiveIndex, AWideStripAgreesWithThoseEquationsInTMToo) {
+    AddRidge({{2, 1.45}, {0.663, 2}, {1.5, 1}}, 2.97, 3, 2.163);
+    Do("e.svp.lambda=1.304; e.rvp.maxtefrac=50; e.update()");
+    const double inside = ExactSlabIndex(1.45, 2, 1, 0.663, 1.304, true);
+    const double beside = ExactSlabIndex(1, 1.45, 1, 4, 1.304, true);  // the wall mirrors the oxide
+    EXPECT_NEAR(Index(1), ExactSlabIndex(beside, inside, beside, 2.97, 1.304, false), 1e-6);
+}
+
 TEST_F(EffectiveIndex, ACoreKeepsItsModeBesideContactsAndSubstratesThatGuideLightToo) {
     double core = 0;
     for (const auto& [substrate, contact, air] :
@@ -75,6 +83,18 @@ TEST_F(EffectiveIndex, ACoreKeepsItsModeBesideContactsAndSubstratesThatGuideLigh
         for (int i = 1; i <= Number("e.nevals()"); ++i)
             if (std::abs(Index(i) - core) < std::abs(nearest - core)) nearest = Index(i);
         EXPECT_NEAR(nearest, core, 1e-4) << substrate << ", " << contact << ", " << air;
+    }
+}
+
+TEST_F(EffectiveIndex, ACoreKeepsItsModeAmongThoseOfAThickSubstrate) {
+    double core = 0;
+    for (const double substrate : {0, 21, 101}) {
+        AddRidge({{substrate, 3.52}, {2, 3.25}, {0.3, 3.4}, {1.5, 3.25}, {0.7, 1}}, 3, 4, 2);
+        Do("e.svp.lambda=0.98; e.rvp.mintefrac=50; e.rvp.maxnmodes=100");
+        if (core > 0) Do("e.rvp.evstart=" + std::to_string((core + 1e-5) * 2 * kPi / 0.98));
+        Do("e.update()");
+        if (core == 0) core = Index(1);
+        EXPECT_NEAR(Index(1), core, 1e-6) << substrate;
     }
 }
 
