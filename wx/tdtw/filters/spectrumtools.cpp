@@ -19,6 +19,18 @@ using Complex = std::complex<double>;
 constexpr double kLargestRise = 0.1;
 constexpr double kMaxAddedPoints = 1e7;
 
+/// The phases without their jumps, taking them to fall with frequency as those of a delay do. A slight rise is a rise.
+std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
+    std::vector<double> phases;
+    phases.reserve(spectrum.size());
+    for (const Complex& value : spectrum) {
+        double phase = NearestArg(value);
+        if (!phases.empty()) phase -= kTwoPi * std::ceil((phase - phases.back() - kLargestRise) / kTwoPi);
+        phases.push_back(phase);
+    }
+    return phases;
+}
+
 /// Appends points behind the last one until `limit` is reached, as close as the last two. The phase goes on with the
 /// given slope, the amplitude with that over a part of the last `step`, if there are points within it: from one to the
 /// next there may be more noise than slope. The step is negative where the frequencies fall.
@@ -50,17 +62,6 @@ bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spect
 }
 
 }  // namespace
-
-std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
-    std::vector<double> phases;
-    phases.reserve(spectrum.size());
-    for (const Complex& value : spectrum) {
-        double phase = NearestArg(value);
-        if (!phases.empty()) phase -= kTwoPi * std::ceil((phase - phases.back() - kLargestRise) / kTwoPi);
-        phases.push_back(phase);
-    }
-    return phases;
-}
 
 double MeanSlope(std::span<const double> frequencies, std::span<const Complex> spectrum) {
     Complex turn;
