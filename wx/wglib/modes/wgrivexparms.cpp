@@ -90,8 +90,10 @@ void wgRivexParms::OnPublish() {
     shownStart_ = evstart.GetShown(lambda);
     shownEnd_ = evend.GetShown(lambda);
     PublishVar("maxnmodes", maxnmodes, "max num. of ev's found");
-    ktPublishInRange(*this, "evstart", shownStart_, {.blank = wgWindowEnd::kOpen}, "upper bound on ev's found");
-    ktPublishInRange(*this, "evend", shownEnd_, {.blank = -wgWindowEnd::kOpen}, "lower bound on ev's found");
+    ktPublishInRange(*this, "evstart", shownStart_, {.blank = wgWindowEnd::kOpen},
+                     "upper bound on ev's found: beta [1/um], or the index with app.evaltype=1");
+    ktPublishInRange(*this, "evend", shownEnd_, {.blank = -wgWindowEnd::kOpen},
+                     "lower bound on ev's found, like evstart");
     ktPublishInRange(*this, "speed", speed, {0, 1}, "rivex behaviour, val: 0=best,1=fast");
     ktPublishInRange(*this, "mintefrac", mintefrac, {0, 100}, "min TE frac of ev's found");
     ktPublishInRange(*this, "maxtefrac", maxtefrac, {0, 100}, "max TE frac of ev's found");
