@@ -126,6 +126,12 @@ TEST_F(FunctionDialogs, OkAndPlotTakeThePointThatIsStillInItsFields) {
         FormUser(dialog).Type("IDC_DATAY", "2.5");
         FormUser(dialog).Press("IDC_PLOT");
         EXPECT_THAT(LinesOf(dialog, "IDC_DATALISTBOX"), ElementsAre("(-2, 2.5)", "(0, 1.5)"));
+        for (const auto& [x, from, plotted] : {std::tuple("-3", "", "-3"), {"-4", "-1", "-1"}}) {
+            FormUser(dialog).Type("IDC_DATAX", x);
+            if (*from) FormUser(dialog).Type("IDC_PLOTXMIN", from);
+            FormUser(dialog).Press("IDC_PLOT");
+            EXPECT_EQ(FormUser(dialog).Text("IDC_PLOTXMIN"), plotted);
+        }
     });
 }
 

@@ -111,6 +111,25 @@ TEST(UserFunction, PointsOfADescendingFileCanBeAddedToAndDeleted) {
     EXPECT_EQ(std::pair(function.xMin, function.xMax), std::pair(-2.0, 0.0));
 }
 
+TEST(UserFunction, AFileMayJumpUpOrDownInEitherDirection) {
+    const ScratchFolder folder;
+    const struct {
+        const char* text;
+        double below, above;
+    } files[] = {{"0 5\n1 5\n1 0\n2 0\n", 5, 0},
+                 {"0 0\n1 0\n1 5\n2 5\n", 0, 5},
+                 {"2 0\n1 0\n1 5\n0 5\n", 5, 0},
+                 {"2 5\n1 5\n1 0\n0 0\n", 0, 5}};
+    for (const auto& [text, below, above] : files) {
+        UserDefFunction function;
+        function.funcType = kFunctionSpline;
+        ASSERT_TRUE(function.ReadData(folder.Write("step", text)));
+        function.Prepare();
+        EXPECT_DOUBLE_EQ(function.Value(0.9), below) << text;
+        EXPECT_DOUBLE_EQ(function.Value(1.1), above) << text;
+    }
+}
+
 TEST(UserFunction, BlocksReadBackExactly) {
     UserDefFunction table;
     table.funcType = kFunctionSpline;

@@ -7,6 +7,8 @@
 #include <wx/textctrl.h>
 
 #include <cmath>
+#include <tuple>
+#include <utility>
 
 #include "common/errors/kterror.h"
 #include "common/text/taketext.h"
@@ -335,7 +337,10 @@ void UserDefFuncDlg::LoadPoints() {
 }
 
 void UserDefFuncDlg::Plot() {
+    const std::pair typedRange(plotFrom_, plotTo_);
+    const bool isWhole = typedRange == std::pair(function_.xMin, function_.xMax);
     TakeTypedPoint();
+    if (!isWhole) std::tie(plotFrom_, plotTo_) = typedRange;
     if (Prepare()) PlotUserDefFunction(this, function_, plotFrom_, plotTo_, numSteps_);
 }
 
