@@ -98,6 +98,20 @@ TEST_F(EffectiveIndex, ACoreKeepsItsModeAmongThoseOfAThickSubstrate) {
     }
 }
 
+TEST_F(EffectiveIndex, ASiliconWireKeepsItsModeAboveItsSubstrate) {
+    const double inside = ExactSlabIndex(1.444, 3.48, 1.444, 0.22, 1.55, false);
+    const double expected = ExactSlabIndex(1.444, inside, 1.444, 0.45, 1.55, true);
+    for (const double substrate : {0.5, 1.0, 2.0}) {
+        AddRidge({{substrate, 3.48}, {2, 1.444}, {0.22, 3.48}, {1, 1.444}}, 0.45, 1.275, 1.22);
+        Do("e.rvp.mintefrac=50; e.rvp.maxnmodes=40; e.rvp.evstart=" + std::to_string((expected + 1e-3) * kK0));
+        Do("e.update()");
+        double nearest = 0;
+        for (int i = 1; i <= Number("e.nevals()"); ++i)
+            if (std::abs(Index(i) - expected) < std::abs(nearest - expected)) nearest = Index(i);
+        EXPECT_NEAR(nearest, expected, 1e-3) << substrate;
+    }
+}
+
 TEST_F(EffectiveIndex, ListsAllModesOfAMetalBoxInOrder) {
     AddGuide("rwguideNode");
     AddSlice(1, 4, {{3, 2}});

@@ -165,6 +165,14 @@ TEST(FirFilter, AnInterferometerMeasuredOverAQuarterOfTheBandKeepsItsCurveAndIts
     }
 }
 
+TEST(FirFilter, ADelayMeasuredMoreDenselyInTheMiddleStaysExact) {
+    std::vector<double> frequencies;
+    for (double phase = -0.47; phase < 0.47; phase += std::abs(phase) < 0.1 ? 0.006 : 0.06)
+        frequencies.push_back(phase / kDt);
+    const auto delay = [](double phase) { return std::polar(0.9, -31 * phase); };
+    ExpectSingleTap(Table(frequencies, delay).Taps({64}, true), 31, 0.9);
+}
+
 TEST(FirFilter, ALongSectionKeepsItsDispersion) {
     const auto section = [](double phase) { return std::polar(1.0, -200.4 * phase - 0.05 * phase * phase); };
     const std::vector<Complex> taps = Table(FilterFrequencies(256, kDt), section).Taps({256});

@@ -64,16 +64,23 @@ bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spect
 }  // namespace
 
 double MeanSlope(std::span<const double> frequencies, std::span<const Complex> spectrum) {
-    Complex turn;
-    double power = 0, width = 0;
-    for (std::size_t k = 1; k < spectrum.size(); ++k) {
-        const Complex product = spectrum[k] * std::conj(spectrum[k - 1]);
-        turn += product;
-        power += std::abs(product);
-        width += std::abs(product) * (frequencies[k] - frequencies[k - 1]);
+    constexpr int kPasses = 8;  // each one takes what the last left over, as it does between uneven frequencies
+    double slope = 0;
+    for (int pass = 0; pass < kPasses; ++pass) {
+        Complex turn;
+        double power = 0, width = 0;
+        for (std::size_t k = 1; k < spectrum.size(); ++k) {
+            const double step = frequencies[k] - frequencies[k - 1];
+            const Complex product = spectrum[k] * std::conj(spectrum[k - 1]);
+            turn += product * NearestPolar(1.0, -slope * step);
+            power += std::abs(product);
+            width += std::abs(product) * step;
+        }
+        if (!(power > 0)) return 0;
+        const double phase = NearestArg(turn);
+        slope += (pass == 0 && phase > kLargestRise ? phase - kTwoPi : phase) * power / width;
     }
-    const double phase = NearestArg(turn);
-    return power > 0 ? (phase > kLargestRise ? phase - kTwoPi : phase) * power / width : 0;
+    return slope;
 }
 
 void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
