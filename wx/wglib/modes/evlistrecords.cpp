@@ -197,7 +197,7 @@ bool wgEVlist::ReadState(FILE* file, int version) {
     stateStage.SetCheckSum(stateSum);
     isOutdated_ = !entries.empty() && (outdated != 0 || version < wgEval::kOfPresentSolvers);
     if (isOutdated_)
-        run = {};
+        run.inputs = {};
     else
         generator.SetCheckSum(generatorSum);
     return true;
