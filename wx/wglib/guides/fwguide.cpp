@@ -57,7 +57,7 @@ FWGuide::FWGuide() {
 
 void FWGuide::SetWavelength(double wavelength, Materbase* database) {
     WGuide::SetWavelength(wavelength, database);
-    for (wgLayer& layer : layers) layer.SetWavelength(wavelength, database, temp);
+    for (wgLayer& layer : layers) layer.SetWavelength(wavelength, database, temp, dispersionCentre);
     if (error) return;
     if (subtype == kSpline)
         MakeSplineProfile();

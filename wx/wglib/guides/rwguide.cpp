@@ -147,7 +147,7 @@ std::vector<wgSlabWG*> RWGuide::GetDistinctSlabs() const {
 
 void RWGuide::SetWavelength(double wavelength, Materbase* database) {
     WGuide::SetWavelength(wavelength, database);
-    for (wgSlabWG* slab : GetDistinctSlabs()) slab->SetWavelength(wavelength, database, temp);
+    for (wgSlabWG* slab : GetDistinctSlabs()) slab->SetWavelength(wavelength, database, temp, dispersionCentre);
 }
 
 // Questions

@@ -1,5 +1,6 @@
 #include "wx/wglib/guides/wgregion.h"
 
+#include <cmath>
 #include <cstring>
 
 #include "common/commands/ktcommand.h"
@@ -28,6 +29,15 @@ auto Items(auto& r) {
 
 void Append(CheckSum& sum, const DStensor& tensor) {
     for (int i = 1; i <= 3; ++i) sum.Append(tensor[i].GetValue());
+}
+
+DStensor IndexAt(double lambda, const MaterB& material, double mx, double my, double T, double dispersionCentre) {
+    if (dispersionCentre == 0 || !material.HasGroupIndex()) return material.nrani(mx, my, lambda, T);
+    // The index over lambda rises with 1 / lambda by the group index.
+    DStensor index = material.nrani(mx, my, dispersionCentre, T);
+    const double groupIndex = material.ng(mx, my, 2 / (1 / lambda + 1 / dispersionCentre), T);
+    for (int i = 1; i <= 3; ++i) index[i] = std::lerp(groupIndex, index[i].GetValue(), lambda / dispersionCentre);
+    return index;
 }
 
 bool HasStrongLoss(const CStensor& eps, const DStensor& nr) {
@@ -64,7 +74,7 @@ void wgRegion::SetMaterbase(Materbase* database) {
     mater = database->MaterHandle(material, true);
 }
 
-void wgRegion::SetWavelength(double lambda, Materbase* database, double temperature) {
+void wgRegion::SetWavelength(double lambda, Materbase* database, double temperature, double dispersionCentre) {
     if (error) return;
     if (!(lambda > 0)) return error.set("wavelength was <=0");
     SetMaterbase(database);
@@ -75,7 +85,7 @@ void wgRegion::SetWavelength(double lambda, Materbase* database, double temperat
             (mater->UsesMy() && !my.CheckEvaluates("my", material)))
             return;
         if (T.GetValue() != kTemperatureNotSet) temperature = T.GetValue();
-        const DStensor index = mater->nrani(mx, my, lambda, temperature);
+        const DStensor index = IndexAt(lambda, *mater, mx, my, temperature, dispersionCentre);
         const DStensor loss = mater->alphaani(mx, my, lambda, temperature);
         if (error) return;
         nr = index;

@@ -37,8 +37,10 @@ public:
 
     /// Looks the material up anew.
     void SetMaterbase(Materbase* database);
-    /// Evaluates index, loss and permittivity; the temperature counts unless the region has its own.
-    void SetWavelength(double lambda, Materbase* database, double temperature = kTemperatureNotSet);
+    /// Evaluates index, loss and permittivity; the temperature counts unless the region has its own. For the centre see
+    /// WGuide::dispersionCentre.
+    void SetWavelength(double lambda, Materbase* database, double temperature = kTemperatureNotSet,
+                       double dispersionCentre = 0);
 
     bool IsIsotropic() const;
     bool IsLossless() const;

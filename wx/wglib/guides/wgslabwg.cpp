@@ -21,14 +21,14 @@ constexpr char kOutOfRange[] = "out of range";
 
 }  // namespace
 
-void wgSlabWG::SetWavelength(double wavelength, Materbase* database, double temperature) {
+void wgSlabWG::SetWavelength(double wavelength, Materbase* database, double temperature, double dispersionCentre) {
     if (error) return;
     if (!(wavelength > 0)) return error.set("wavelength was <=0");
     lambda = wavelength;
     k0 = physics::kTwoPi / wavelength;
     materbase = database;
     if (temp.GetValue() != kTemperatureNotSet) temperature = temp.GetValue();
-    for (wgLayer& layer : layers) layer.SetWavelength(wavelength, database, temperature);
+    for (wgLayer& layer : layers) layer.SetWavelength(wavelength, database, temperature, dispersionCentre);
 }
 
 double wgSlabWG::GetThickness() const {

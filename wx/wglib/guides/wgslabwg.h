@@ -12,8 +12,10 @@ class wgSlabWG : public ktNodeObject {
     KT_DECLARE_CLASS(wgSlabWG)
 public:
     void SetMaterbase(Materbase* database) { materbase = database; }
-    /// Evaluates every layer; the temperature counts unless the slab has its own.
-    void SetWavelength(double wavelength, Materbase* database, double temperature = kTemperatureNotSet);
+    /// Evaluates every layer; the temperature counts unless the slab has its own. For the centre see
+    /// WGuide::dispersionCentre.
+    void SetWavelength(double wavelength, Materbase* database, double temperature = kTemperatureNotSet,
+                       double dispersionCentre = 0);
 
     double GetThickness() const;
     /// Of a wgCheckSumKind.

@@ -82,6 +82,7 @@ CheckSum WGuide::getCheckSum(int kind) const {
         sum.Append(temp.GetValue());
         sum.Append(materbase ? materbase->GetFileDate() : 0);
         if (materbase) sum.Append(materbase->fileName.Chars());  // two files may have one date
+        if (dispersionCentre != 0) sum.Append(dispersionCentre);
         AppendStructure(sum, kind);
     } else if (!error && lambda > 0) {
         AppendStructure(sum, kind == kSumReal || kind == kSumRealWithWalls ? kSumReal : kSumLossy);
@@ -158,6 +159,7 @@ void WGuide::OnCopy(const ktNodeObject& source, ktNodeObjCopyList&) {
     materbase = guide.materbase;
     temp.CopyFrom(GetNameSpace(), guide.temp);
     lambda = guide.lambda;
+    dispersionCentre = guide.dispersionCentre;
     polishMode = guide.polishMode;
     analDerivs = guide.analDerivs;
     kept.CopyTextOf(guide.kept);

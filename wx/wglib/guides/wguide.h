@@ -100,7 +100,10 @@ public:
     std::unique_ptr<wgEVlist> evlist;
     ktParameter<double> temp = kTemperatureNotSet;  ///< degrees Celsius
     double lambda = 0;                              ///< as set last
-    int state = 0;                                  ///< differs after every change, and between guides
+    /// In copies that show how modes disperse: beside this wavelength (um), indices follow the group indices that
+    /// materials give. 0 in all other guides.
+    double dispersionCentre = 0;
+    int state = 0;  ///< differs after every change, and between guides
     bool polishMode = false;
     int analDerivs = 0;
     TextBlockHolder kept;

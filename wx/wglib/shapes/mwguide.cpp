@@ -92,7 +92,7 @@ void MWGuide::SetWavelength(double wavelength, Materbase* database) {
     Prepare(kToPlacement);
     for (const auto& shape : shapes) {
         AttachProfile(*shape);
-        shape->SetWavelength(wavelength, database, temp);
+        shape->SetWavelength(wavelength, database, temp, dispersionCentre);
     }
 }
 

@@ -67,7 +67,7 @@ struct AddedCompositions {
         sample.CopyFrom(nullptr, region);
         for (int k = 0; k <= kSteps; ++k) {
             sample.mx = region.mx + lowest + k * GetStep();
-            sample.SetWavelength(guide.lambda, guide.materbase, guide.temp);
+            sample.SetWavelength(guide.lambda, guide.materbase, guide.temp, guide.dispersionCentre);
             visit(sample);
         }
     }
