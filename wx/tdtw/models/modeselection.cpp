@@ -72,12 +72,6 @@ bool SwitchOff(WGuide& guide, const ModeSelection& modes) {
     return UpdateWaveguideCalcObjects(guide);
 }
 
-/// Whether the list holds what the window of its search chooses at the list's own wavelength.
-bool IsChosenByWindow(wgEVlist& list) {
-    return HasWindow(list) && list.CountActiveEV() > 0 &&
-           (list.IsOutdated() || list.generator.getCurrCheckSum() == list.generator.GetCheckSum());
-}
-
 /// The integral of n ng |E|^2 over a layer, to which the energy stored there is proportional. That holds in a metal
 /// too, whose negative permittivity its dispersion outweighs: its absorption, and not its permittivity, hardly changes
 /// with the wavelength.
@@ -165,7 +159,7 @@ double GetIndexRatio(WGuide& guide) {
 WGuide* SolveWaveguideAt(WGuide& guide, double lambda, IntWGList* cache) {
     wgEVlist& list = *guide.evlist;
     const bool isElsewhere = list.svp.lambda.GetValue() != lambda;
-    if (isElsewhere && cache && IsChosenByWindow(list)) {
+    if (isElsewhere && cache && HasWindow(list) && list.rvp.autorun && list.HasSearchedWindow()) {
         WGuide* copy = UpdateWaveguideCalcObjects(guide) ? cache->GetAtWavelength(guide, lambda) : nullptr;
         return copy && UpdateWaveguideCalcObjects(*copy) && SwitchOffAsIn(guide, *copy) ? copy : nullptr;
     }
