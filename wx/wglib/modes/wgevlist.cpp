@@ -123,6 +123,7 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     evlisterr = other.evlisterr;
     currentSum_ = other.currentSum_;
     isOutdated_ = other.isOutdated_;
+    searchedWindow_ = other.searchedWindow_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -134,7 +135,15 @@ void wgEVlist::AdoptEdited(const wgEVlist& edited) {
     *this = edited;
     const bool isUsable = CountActiveEV() > 0 && !isOutdated_;
     generator.SetCheckSum(isUsable ? generator.getCurrCheckSum() : CheckSum());
+    searchedWindow_ = GetWindow();
     AnnounceResults();
+}
+
+wgEVlist::Window wgEVlist::GetWindow() const {
+    Window window;
+    rvp.GetEvRange(window.hi, window.lo, svp.lambda);
+    window.lambda = svp.lambda;
+    return window;
 }
 
 // Entries

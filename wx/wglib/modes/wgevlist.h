@@ -168,6 +168,8 @@ public:
     /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
     bool PrepareToSolve();
 
+    /// Whether the last search was in the present window, at the present wavelength. The guide may have changed since.
+    bool HasSearchedWindow() const { return searchedWindow_ == GetWindow(); }
     /// Whether entries or their states have changed since the list was stored or marked.
     bool IsModified() const { return stateModified; }
     void MarkUnmodified() { stateModified = false; }
@@ -240,8 +242,17 @@ private:
     bool PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms);
     void AnnounceResults();
 
+    struct Window {
+        bool operator==(const Window&) const = default;
+
+        double hi = 0, lo = 0;  ///< beta squared [1/um^2]
+        double lambda = 0;      ///< um
+    };
+    Window GetWindow() const;
+
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;
+    Window searchedWindow_;
     bool isOutdated_ = false;
 };
 
