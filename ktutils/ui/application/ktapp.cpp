@@ -8,6 +8,7 @@
 
 #include "common/commands/ktcommand.h"
 #include "common/files/ktstreambuf.h"
+#include "ui/application/lateoutput.h"
 #include "ui/mainwindow/ktnodeview.h"
 #include "ui/mainwindow/kttreeview.h"
 #include "ui/nodes/ktscriptman.h"
@@ -49,6 +50,7 @@ ktApp::~ktApp() {
 
 int ktApp::OnExit() {
     wxTheClipboard->Flush();  // what the user copied outlives the program
+    ktFinishLateOutput();
     return 0;
 }
 

@@ -11,6 +11,7 @@ struct ktCopiedNode {
     TextBlock block;
     ktNodeLink node;
     ktNodeLink project;
+    KTString folder;  ///< of the project's file
 };
 /// Empty when the block is of another origin.
 const ktCopiedNode& ktGetCopiedNode();

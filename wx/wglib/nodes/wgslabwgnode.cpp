@@ -16,6 +16,7 @@ constexpr TBlockSig kSignature{"slabwgNode", 1, 1};
 wgSlabWGNode::wgSlabWGNode() : slab_(wgSlabRef::New()) {
     SetupAppObj(nullptr, &slab_->getEventNode());
     slab_->setOwnerNode(this);
+    wgListenForNewFolders(getEventNode());
 }
 
 wgSlabWGNode::~wgSlabWGNode() {
@@ -93,6 +94,13 @@ void wgSlabWGNode::OnPaste() {
     slab_->SetMaterbase(pasted->materbase);
     SetupAppObj(&pasted->getEventNode(), &slab_->getEventNode());
     slab_->setOwnerNode(this);
+}
+
+void wgSlabWGNode::OnEvent(ktEvent& event, int datum) {
+    wgProjectNode::OnEvent(event, datum);
+    if (!wgIsNewFolder(event, *this)) return;
+    if (const wgMaterbaseRef found = wgFollowMaterialFile(event, *this, matFile, slab_->materbase))
+        slab_->SetMaterbase(found);
 }
 
 void wgSlabWGNode::OnPublish() {

@@ -21,6 +21,7 @@ public:
     void Prepare() override;
     bool Copy() override;
     void OnPaste() override;
+    void OnEvent(ktEvent& event, int datum) override;
     void SetParam(KTCommandElt& element, const char* value, const char* path) override;
 
     /// The database's file name as it was given; Prepare loads it.
