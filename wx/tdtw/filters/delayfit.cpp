@@ -23,12 +23,6 @@ struct Channel {
     Values in, out;
 };
 
-double PowerOf(std::span<const ScatteringElement> spectra) {
-    double power = 0;
-    for (const ScatteringElement& each : spectra) power += jacobi::SquareOf(each.values);
-    return power;
-}
-
 /// Those into which a matrix falls at all frequencies alike, as that of a coupler or an interferometer does; of any
 /// other matrix those that come near it.
 std::vector<Channel> FindChannels(std::span<const ScatteringElement> spectra) {
@@ -148,11 +142,11 @@ Values FitDelay(Values spectrum, std::span<const double> weights, int firLength,
 
 std::vector<ScatteringElement> FitDelays(std::span<const ScatteringElement> wanted, std::span<const double> weights,
                                          int firLength) {
-    constexpr double kRemainder = 1e-4;
+    constexpr double kRemainder = 1e-4;  // of the power, which passes from one channel to another
     std::vector<ScatteringElement> taps, rest(wanted.begin(), wanted.end());
     for (const auto& [input, output, values] : wanted) taps.push_back({input, output, Values(firLength)});
     const std::vector<Channel> channels = FindChannels(wanted);
-    const double right = channels.size() == 1 ? 0.15 : 0.1;
+    const double right = channels.size() == 1 ? 0.15 : 0.1;  // rad; between channels phases turn into amplitudes
     for (const auto& [in, out] : channels) {
         Values passing(weights.size());
         for (const auto& [input, output, values] : wanted) AddTo(passing, std::conj(out[output]) * in[input], values);
@@ -161,5 +155,10 @@ std::vector<ScatteringElement> FitDelays(std::span<const ScatteringElement> want
         if (fitted.empty()) return {};
         for (auto& [input, output, values] : taps) AddTo(values, out[output] * std::conj(in[input]), fitted);
     }
-    return PowerOf(rest) < kRemainder * PowerOf(wanted) ? taps : std::vector<ScatteringElement>();
+    double all = 0, left = 0;
+    for (std::size_t e = 0; e < rest.size(); ++e) {
+        all += jacobi::SquareOf(wanted[e].values);
+        left += jacobi::SquareOf(rest[e].values);
+    }
+    return left < kRemainder * all ? taps : std::vector<ScatteringElement>();
 }
