@@ -347,6 +347,16 @@ INSTANTIATE_TEST_SUITE_P(Kinds, LosslessComponents,
                                          Coupler("LongDetunedCoupler", 6.3, 0.1, 2e-3)),
                          [](const auto& test) { return test.param.name; });
 
+TEST(FirFilter, ACouplerOfLessThanAStepKeepsWhatItChangesWithTheWavelength) {
+    const Component coupler = Coupler("", 0.8, 0, 0);
+    for (const double share : {0.35, 1.0}) {
+        const FirFilterBank bank = FiltersOf(coupler, EvenFrequencies(201, share), true);
+        for (double phase = -1; phase < 1; phase += 0.0137)
+            ASSERT_NEAR(std::abs(ResponseOf(bank.filters.at(1).taps, phase)), std::abs(coupler.matrix(phase)[2]), 0.02)
+                << share << " " << phase;
+    }
+}
+
 TEST(FirFilter, AHalfWaveInOnePathMakesASplitterOfEqualAmplitudesLossless) {
     SmatSpectrum splitter;
     splitter.Alloc(1, 4, 2);
