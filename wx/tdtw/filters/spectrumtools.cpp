@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/errors/kterror.h"
 #include "common/numbers/constants.h"
 #include "ktnr/matrices/ktml.h"
 #include "ktnr/special/nearestmath.h"
@@ -17,7 +16,6 @@ using Complex = std::complex<double>;
 
 /// A phase that rises by less (rad) from one point to the next is flat or noisy; a larger rise is a wrapped fall.
 constexpr double kLargestRise = 0.1;
-constexpr double kMaxAddedPoints = 1e7;
 
 /// The phases without their jumps, taking them to fall with frequency as those of a delay do. A slight rise is a rise.
 std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
@@ -29,36 +27,6 @@ std::vector<double> UnwrapPhaseDecreasing(std::span<const Complex> spectrum) {
         phases.push_back(phase);
     }
     return phases;
-}
-
-/// Appends points behind the last one until `limit` is reached, as close as the last two. The phase goes on with the
-/// given slope, the amplitude with that over a part of the last `step`, if there are points within it: from one to the
-/// next there may be more noise than slope. The step is negative where the frequencies fall.
-bool ExtendLastEnd(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double step, double limit,
-                   double phaseSlope, double maxAmplitude) {
-    constexpr double kEnd = 0.25;  // of a step; a longer one would round off the ripple of an interferometer
-    const double lastFrequency = frequencies.back();
-    const Complex last = spectrum.back();
-    double spacing = step, amplitudeSlope = 0;
-    if (spectrum.size() > 1) {
-        std::size_t first = spectrum.size() - 2;
-        spacing = lastFrequency - frequencies[first];
-        while (first > 0 && (lastFrequency - frequencies[first - 1]) / step <= kEnd) --first;
-        amplitudeSlope = (std::abs(last) - std::abs(spectrum[first])) / (lastFrequency - frequencies[first]);
-    }
-
-    const double count = std::ceil((limit - lastFrequency) / spacing);
-    if (!(count <= kMaxAddedPoints)) {
-        error.set("The wavelengths at the end of the FIR spectrum lie too close together for extrapolation.\n");
-        return false;
-    }
-    for (int k = 1; k <= count; ++k) {
-        const double distance = k * spacing;
-        frequencies.push_back(lastFrequency + distance);
-        spectrum.push_back(NearestPolar(std::clamp(std::abs(last) + distance * amplitudeSlope, 0.0, maxAmplitude),
-                                        NearestArg(last) + distance * phaseSlope));
-    }
-    return true;
 }
 
 }  // namespace
@@ -102,28 +70,6 @@ void BlendSpectrumEnds(std::span<Complex> spectrum, int width) {
         blend(depth, weight, phases[last] + depth * (phases[last] - phases[last - 1]) - wholeTurns);
         blend(last - depth, weight, phases[0] - depth * (phases[1] - phases[0]) + wholeTurns);
     }
-}
-
-bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<Complex>& spectrum, double timeStep,
-                          int divisor) {
-    if (frequencies.empty()) return false;
-    if (std::ranges::adjacent_find(frequencies, [](double a, double b) { return !(a < b); }) != frequencies.end()) {
-        error.set("The wavelengths of the FIR spectrum must be distinct and increasing.\n");
-        return false;
-    }
-    const double bandEdge = kPi / timeStep;
-    const double maxAmplitude = std::abs(std::ranges::max(spectrum, {}, [](Complex value) { return std::abs(value); }));
-    const double phaseSlope = MeanSlope(frequencies, spectrum);
-
-    // First the lower end, then the upper one, each by turning the spectrum round.
-    for (const double direction : {-1.0, 1.0}) {
-        std::ranges::reverse(frequencies);
-        std::ranges::reverse(spectrum);
-        if (!ExtendLastEnd(frequencies, spectrum, direction * 2 * bandEdge / divisor, direction * bandEdge, phaseSlope,
-                           maxAmplitude))
-            return false;
-    }
-    return true;
 }
 
 void FadeOutBandEdges(std::span<Complex> response, double tail) {

@@ -12,13 +12,6 @@ double MeanSlope(std::span<const double> frequencies, std::span<const std::compl
 /// Draws `width` points at each end towards the other end, so that the spectrum can be repeated without a step.
 void BlendSpectrumEnds(std::span<std::complex<double>> spectrum, int width);
 
-/// Continues both ends in straight lines of phase, with its mean slope, and of amplitude, between 0 and the largest
-/// given, until the frequencies (rad/s) cover -pi/timeStep to pi/timeStep. A single point is repeated `divisor` times
-/// over that band. False for an empty spectrum, and with an error when the frequencies do not rise or lie too close for
-/// it.
-bool ExtendSpectrumToBand(std::vector<double>& frequencies, std::vector<std::complex<double>>& spectrum,
-                          double timeStep, int divisor);
-
 /// A raised cosine over `tail` points at each end of the band.
 void FadeOutBandEdges(std::span<std::complex<double>> response, double tail);
 
