@@ -197,10 +197,7 @@ bool wgEVlist::ReadState(FILE* file, int version) {
     if (version >= kWithStageSums && !wgState::Get(file, generatorSum, stateSum)) return false;
     stateStage.SetCheckSum(stateSum);
     isOutdated_ = !entries.empty() && (outdated != 0 || version < wgEval::kOfPresentSolvers);
-    if (isOutdated_)
-        run.inputs = {};
-    else
-        generator.SetCheckSum(generatorSum);
+    if (!isOutdated_) generator.SetCheckSum(generatorSum);
     return true;
 }
 
