@@ -30,6 +30,7 @@ public:
         int numTMModes = 0;
         double lambdaCentre = 0;  ///< um
         double timeStep = 0;      ///< ns
+        double indexRatio = 0;    ///< of the solved guide, see GetIndexRatio
     };
     /// The owner of a model.
     class Section {

@@ -49,16 +49,16 @@ wgRef<WGuide> CloneWithModes(const WGuide& guide, ktNameSpace* variables) {
 
 /// Takes the window of a solved guide along with its first mode. The upper end comes halfway to that mode, since the
 /// modes of a contact layer, which it may shut out, change more with the wavelength.
-void MoveWindow(wgRivexParms& options, WGuide& guide, double lambda) {
-    const wgEVlist& list = *guide.evlist;
+void MoveWindow(wgRivexParms& options, wgEVlist& list, double lambda, double indexRatio) {
+    const wgEval* first = FindFirstInWindow(list);
+    if (!first) return;
     double hi, lo;
     options.GetEvRange(hi, lo, list.svp.lambda);
-    const auto first =
-        std::ranges::find_if(list.entries, [hi](const auto& each) { return each.mode.GetEvReal() <= hi; });
-    if (first == list.entries.end()) return;
-    const double factor = std::pow(1 + (list.svp.lambda / lambda - 1) * GetIndexRatio(guide), 2);  // of beta squared
-    if (!options.evstart.IsOpen()) hi = (hi + first->mode.GetEvReal()) / 2 * factor;
-    if (!options.evend.IsOpen()) lo *= factor;
+    const double frequencyRatio = list.svp.lambda / lambda;
+    const double factor = std::pow(1 + (frequencyRatio - 1) * indexRatio, 2);  // of beta squared
+    if (!options.evstart.IsOpen()) hi = (hi + first->GetEvReal()) / 2 * factor;
+    // Modes that only shorter wavelengths have begin at the index of the cladding, which hardly changes.
+    if (!options.evend.IsOpen()) lo *= std::min(factor, frequencyRatio * frequencyRatio);
     options.SetEvRange(hi, lo);
 }
 
@@ -115,11 +115,11 @@ WGuide* IntWGList::GetWeighted(const WGuide& left, const WGuide& right, double w
     return error ? Refuse(kFailure) : Add(key, copy);
 }
 
-WGuide* IntWGList::GetAtWavelength(WGuide& guide, double lambda, double dispersionCentre) {
+WGuide* IntWGList::GetAtWavelength(WGuide& guide, double lambda, double indexRatio, double dispersionCentre) {
     if (!guide.CheckFormulas()) return nullptr;
     const wgRef<WGuide> copy = guide.NewCloneWithoutModes();
     const bool hasWindow = HasWindow(*guide.evlist);
-    if (hasWindow) MoveWindow(copy->evlist->rvp, guide, lambda);
+    if (hasWindow) MoveWindow(copy->evlist->rvp, *guide.evlist, lambda, indexRatio);
     copy->evlist->svp.lambda = lambda;
     copy->dispersionCentre = dispersionCentre;
     copy->evlist->rvp.autorun = true;
