@@ -247,6 +247,23 @@ KT_WIDE_LOOPS void ActiveOptics::TakeBackUnpaidLight(const ActiveGroup& group, c
     });
 }
 
+/// Emission has paid for its own power. What it adds to the light that passes, by interference, costs carriers too, or
+/// spares some: else that light would scatter more than its current lets it. This may take a cell through transparency,
+/// but none that strong light has just taken there: below it would absorb more than it lacks.
+KT_WIDE_LOOPS void ActiveOptics::PayForInterference(const ActiveSite& site, const ActiveMode& mode,
+                                                    const WavePair& light, const WavePair& emission) {
+    const double added =
+        2 * (light.forward * std::conj(emission.forward) + light.backward * std::conj(emission.backward)).real();
+    const double photons = added * photonsPerWatt_ * mode.perConfinement, *depletion = mode.depletion.data();
+    const double* least = &leastDensity_[site.firstCell];
+    double* density = site.newDensity;
+    KT_SEPARATE_ARRAYS
+    for (int c = 0; c < site.numCells; ++c) {
+        const double left = std::max(density[c] - photons * depletion[c], 0.0);
+        density[c] = density[c] > least[c] ? left : density[c];
+    }
+}
+
 bool ActiveOptics::FollowNoiseSpectrum(const ActiveSite& site) {
     double sharpness = 0, weightedPeak = 0;
     for (int c = 0; c < site.numCells; ++c) {

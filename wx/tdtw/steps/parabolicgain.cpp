@@ -86,6 +86,9 @@ public:
     }
 
     NoiseLine GetNoiseLine(const ActiveSite& site) const { return {lines_[site.z].width, lines_[site.z].centre}; }
+    double GetEmptyGain(const ActiveSite& site, const ActiveMode& mode) const {
+        return unit_ * shapes_[static_cast<std::size_t>(site.z) * state.nModes + mode.index].withoutCarriers;
+    }
 
 protected:
     struct GainLine {
