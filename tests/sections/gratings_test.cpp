@@ -207,17 +207,23 @@ TEST_F(Gratings, ActOnTheLightThatTheyHaveInTheGuide) {
 
 TEST_F(Gratings, InASideWallActOnTheLightThatTheCoreHoldsThere) {
     AddSet(kTrapezoidRecord);
-    // Half a ridge laser, 1.5 um wide, with teeth 0.1 um deep in its side walls
-    RWGuide& guide =
-        AddGuide("Half", {{1.5, 3.17}, {0.1, 3.3}, {0.1, 3.4}, {0.1, 3.3}, {0.1, 3.17}, {0.5, 3.17}, {0.5, 1}}, 0.65);
-    Do("g.copyslab(1); g.insertslice(2); g.pasteslab(2); g.slices[2].width=0.1; g.slices[2].layers[6].flags=\"S:1\"");
-    Do("g.insertslice(3); g.pasteslab(3); g.slices[3].width=2; g.slices[3].etch=1; v.svp.solvid=71; v.rvp.nx=110");
-    ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
+    // Halves of a ridge laser 1.5 um wide and of a nitride strip 1 um wide, with teeth 0.1 um deep in their side walls.
+    // The stop bands are those of the periodic structures; a slab with such teeth would give the ridge a tenth.
+    const std::vector<Layer> ridge = {{1.5, 3.17}, {0.1, 3.3},  {0.1, 3.4}, {0.1, 3.3},
+                                      {0.1, 3.17}, {0.5, 3.17}, {0.5, 1}};
+    const std::vector<Layer> strip = {{1.5, 1.444}, {0.4, 2}, {1.5, 1.444}};
+    for (const auto& [name, layers, width, teeth, etch, stopBand] :
+         {std::tuple("Ridge", ridge, 0.65, "6", "1", 0.00125), {"Strip", strip, 0.4, "2", "1.9", 0.0225}}) {
+        RWGuide& guide = AddGuide(name, layers, width);
+        Do("g.copyslab(1); g.insertslice(2); g.pasteslab(2); g.insertslice(3); g.pasteslab(3); v.svp.solvid=71");
+        Do("g.slices[2].width=0.1; g.slices[2].layers[" + std::string(teeth) + "].flags=\"S:1\"; v.rvp.nx=110");
+        Do("g.slices[3].width=2; g.slices[3].etch=" + std::string(etch));
+        ASSERT_TRUE(SolveWaveguideAt(guide, 1.55)) << TakeError();
 
-    std::vector<CouplingLayer> layers;
-    ASSERT_TRUE(CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *Find("S:1"), {"S", 1}, layers, nullptr));
-    const double stopBand = 0.00125;  // of the periodic structure; a slab with such teeth would give a tenth
-    EXPECT_NEAR(std::abs(layers.at(0).parms.Kappas().realKappa), stopBand, 0.4 * stopBand);
+        std::vector<CouplingLayer> found;
+        ASSERT_TRUE(CalcGratingCoupling(guide, *guide.evlist->getActiveEV(1), *Find("S:1"), {"S", 1}, found, nullptr));
+        EXPECT_NEAR(std::abs(found.at(0).parms.Kappas().realKappa), stopBand, 0.25 * stopBand) << name;
+    }
 }
 
 TEST_F(Gratings, AProfileThatCannotBeLoadedKeepsItsPlaceAndItsText) {

@@ -127,25 +127,33 @@ double ReflectedLight(const wgSwgModeR& mode, double share, double k0) {
     return mode.polarisation == SlabPolarisation::kTM ? share : share * k0 / std::sqrt(mode.betaSquared);
 }
 
-/// The same in a guide. The part of a TE field that points along the guide comes back with the opposite sign: a slab's
-/// mode has none, but one between side walls has.
-double ReflectedLight(const wgLayerSums& layer, SlabPolarisation polarisation, double power) {
+/// The same in a guide, whose mode has this power. The part of a TE field that points along the guide comes back with
+/// the opposite sign: a slab's mode has none, but one between side walls has. Ey adds next to nothing, and effective
+/// indices exaggerate it.
+double ReflectedLight(const wgLayerSums& layer, SlabPolarisation polarisation, double power, double growthOfEx) {
     return polarisation == SlabPolarisation::kTM
                ? layer.power / power
-               : (layer.ex2 + layer.ey2 - layer.ez2) / (physics::kVacuumImpedance * power);
+               : (growthOfEx * growthOfEx * layer.ex2 - layer.ez2) / (physics::kVacuumImpedance * power);
 }
 
-/// Of all slices that have the grating, um.
-double GetGratingWidth(const RWGuide& guide, const GratingReference& reference) {
-    const auto isGrating = [&](const RWGuide::StackLayer& each) {
-        return each.size > 0 && ParseGratingReference(each.layer->flags) == reference;
+/// How much the teeth of a slice stand in a side wall, from 0, where they lie flat on the guide, to 1. They may go on
+/// in the slices beside it, and beyond the window's end. The square fits the stop bands of periodic structures.
+double GetUprightness(const RWGuide& guide, int slice, const GratingReference& reference, double height) {
+    const std::vector<RWGuide::Stack> stacks = guide.GetStacks();
+    const auto hasTeeth = [&](int each) {
+        return std::ranges::any_of(stacks[each - 1], [&](const RWGuide::StackLayer& layer) {
+            return layer.size > 0 && ParseGratingReference(layer.layer->flags) == reference;
+        });
     };
+    int first = slice, last = slice;
+    while (first > 1 && hasTeeth(first - 1)) --first;
+    while (last < guide.slices.size() && hasTeeth(last + 1)) ++last;
+    const bool reachesLeft = first == 1, reachesRight = last == guide.slices.size();
+    if (reachesLeft && reachesRight) return 0;
     double width = 0;
-    for (int slice = 1; const RWGuide::Stack& stack : guide.GetStacks()) {
-        if (std::ranges::any_of(stack, isGrating)) width += guide.slices[slice].width;
-        ++slice;
-    }
-    return width;
+    for (int i = first; i <= last; ++i) width += guide.slices[i].width;
+    if (reachesLeft || reachesRight) width *= 2;  // perhaps of half a guide
+    return std::pow(height / (height + width), 2);
 }
 
 CouplingLayer& FindOrAddLayer(std::vector<CouplingLayer>& layers, double bottom, double top) {
@@ -222,6 +230,7 @@ std::optional<LayerCoupling> CalcLayerCoupling(const SlabStack& slab, int layer,
                     coupling.longitudinal * (own.eps3 - neighbour->eps3));
     result.reflectedLight = ReflectedLight(wanted, wanted.PowerIn(wanted.layers[layer - 1]), slab.k0);
     result.reflectedWithTeeth = ReflectedLight(field, result.confinement, slab.k0);
+    result.meanEps = std::lerp(neighbour->eps1 / own.eps1, 1, result.gainVolFrac);
     // A run multiplies this by the modal gain, which holds the confinement.
     if (isActive && result.confinement > 0)
         result.kappas.gainKappa = TidyComplex(2i * std::conj(coupling.transverse + coupling.longitudinal) *
@@ -237,7 +246,6 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
     for (const std::vector<wgLayerSums>& slice : table)
         for (const wgLayerSums& layer : slice) power += layer.power;
     if (!error && !(power > 0)) error.set("A mode of the waveguide carries no power.\n");
-    const double gratingWidth = GetGratingWidth(guide, reference);
     const auto polarisation = GetPolarisation(mode) == kTELike ? SlabPolarisation::kTE : SlabPolarisation::kTM;
 
     for (int slice = 1; slice <= guide.slices.size() && !error; ++slice) {
@@ -263,12 +271,15 @@ bool CalcGratingCoupling(RWGuide& guide, const wgEval& mode, GratingDef& profile
             CouplingLayer& sum = FindOrAddLayer(layers, bottom, top);
             Describe(sum, profile, mode, nameSpace);
 
-            // Teeth push light out of their layer. Where they are narrower than high, as in a side wall, the light
-            // beside them holds it there.
-            const double inSlab = gratingWidth < top - bottom ? coupling->reflectedWithTeeth : coupling->reflectedLight;
+            // Flat teeth push light out of their layer. In a side wall the light beside them holds it there, and Ex,
+            // which crosses the wall, grows as the mean permittivity falls.
+            const double upright = GetUprightness(guide, slice, reference, top - bottom);
+            const double inSlab =
+                std::pow(coupling->reflectedLight, 1 - upright) * std::pow(coupling->reflectedWithTeeth, upright);
             const wgLayerSums& light = table[slice - 1][i - 1];
-            AddSlice(sum, *coupling, layer.cfseg, inSlab > 0 ? ReflectedLight(light, polarisation, power) / inSlab : 0,
-                     light.power / power, area);
+            const double inGuide =
+                ReflectedLight(light, polarisation, power, 1 / std::lerp(1, coupling->meanEps, upright));
+            AddSlice(sum, *coupling, layer.cfseg, inSlab > 0 ? inGuide / inSlab : 0, light.power / power, area);
         }
     }
     if (layers.empty() && !error) wlprintf("No gratings found\n");

@@ -21,6 +21,7 @@ struct LayerCoupling {
     double confinement = 0;     ///< the share of the mode in the layer
     double reflectedLight = 0;  ///< by a change of the index in the layer without teeth, relative to the mode's power
     double reflectedWithTeeth = 0;  ///< the same in the mean of teeth and gaps
+    double meanEps = 1;             ///< of teeth and gaps, relative to the layer's own material
 };
 
 /// The layer counts from 1 at the bottom; only an active one has a gain coupling. Nothing, with the reason in `error`,
