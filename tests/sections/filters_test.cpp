@@ -31,16 +31,9 @@ struct Table {
         }
     }
     std::vector<Complex> Taps(const FirShape& shape, bool extrapolate = false, double optLength = 0) const {
-        SmatSpectrum matrix;
-        matrix.Alloc(static_cast<int>(lambdas.size()), 2, 1);
-        for (const int port : {1, 2}) matrix.SetPortData(port, port, 1, 1, "", "");
-        matrix.SetSpectrumIndex(1, 1, 2, 1, 1);
-        matrix.SetLambdas(lambdas);
-        matrix.DefineOptLength(1, optLength);
-        for (int k = 1; const Complex& value : values) matrix.DefineAmplitude(1, k++, value.real(), value.imag());
-        matrix.extrapolate = extrapolate;
-        FirFilterBank bank;
-        return bank.Build(matrix, shape, dt * 1e9, kLambda) ? bank.filters.at(0).taps : std::vector<Complex>();
+        std::vector<Complex> taps;
+        CalcFIRCoefficients(lambdas, values, optLength, taps, shape, dt, kLambda, extrapolate);
+        return taps;
     }
 
     double dt;

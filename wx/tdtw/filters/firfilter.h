@@ -3,6 +3,7 @@
 // From a spectrum to the taps of a finite-impulse-response filter. Tap m (from 1) acts on the sample m time steps back.
 
 #include <complex>
+#include <span>
 #include <vector>
 
 #include "wx/tdtw/filters/smatspectrum.h"
@@ -19,6 +20,12 @@ struct FirShape {
 /// The frequencies (rad/s, from that of the centre wavelength) at which a filter equals its spectrum. They rise from
 /// -pi/timeStep; the time step is in seconds.
 std::vector<double> FilterFrequencies(int firLength, double timeStep);
+
+/// The filter of a single spectrum. The wavelengths (um) must rise; `optLength` is in um and the time step in seconds.
+/// On failure the reason is in `error` and the taps are as they were.
+bool CalcFIRCoefficients(std::span<const double> lambdas, std::span<const std::complex<double>> spectrum,
+                         double optLength, std::vector<std::complex<double>>& taps, const FirShape& shape,
+                         double timeStep, double lambdaCentre, bool extrapolate);
 
 /// The filters of a scattering matrix for one run. Elements that pass no light have none.
 struct FirFilterBank {
