@@ -1,5 +1,7 @@
 #include "wx/wglib/nodes/materialfile.h"
 
+#include <filesystem>
+
 #include "common/errors/kterror.h"
 #include "common/files/ktpaths.h"
 #include "common/materials/materbase.h"
@@ -18,6 +20,15 @@ KTString PathFrom(const KTString& folder, const KTString& fileName) {
 KTString FolderOf(const ktProjectNode& node) {
     const ktProject* project = node.getRootProject();
     return project ? sPathOnly(project->getFilename()) : KTString();
+}
+
+/// Also by way of links or "..", which a database's own name is free of.
+bool LeadToOneFile(const KTString& a, const KTString& b) {
+    const auto realPath = [](const KTString& path) {
+        std::error_code none;
+        return std::filesystem::weakly_canonical(path.Str(), none);
+    };
+    return a == b || realPath(a) == realPath(b);
 }
 
 }  // namespace
@@ -50,7 +61,7 @@ wgMaterbaseRef wgFollowMaterialFile(const ktEvent& event, const ktProjectNode& n
     const bool isPasted = event.id == KTEVT_NODE_PASTED;
     const KTString before = isPasted ? PathFrom(ktGetCopiedNode().folder, fileName) : database->fileName;
     const KTString now = PathFrom(FolderOf(node), fileName);
-    if (now == before) return {};
+    if (LeadToOneFile(now, before)) return {};
 
     const ktFileContent former(before), present(now);
     if (present.IsNothing()) {
