@@ -38,6 +38,7 @@ struct ActiveMode {
     std::vector<double> compression;  ///< 1/W: the gain falls as 1 / (1 + compression * power)
     std::vector<double> depletion;    ///< overlap * the density that it loses for each photon that it gives
     std::vector<double> emission;     ///< W into each direction, for a carrier that recombines with light in a step
+    std::vector<double> price;        ///< emission * the density that a cell loses for each photon that it adds
 };
 
 /// Core cells of one layer and one material, side by side in a z-cell.
@@ -227,7 +228,7 @@ private:
     void TakeBackUnpaidLight(const ActiveGroup& group, const ActiveMode& mode);
     void FindTransparency(const ActiveGroup& group, const ActiveMode& mode);
     bool FollowNoiseSpectrum(const ActiveSite& site);
-    void PayForInterference(const ActiveSite& site, const ActiveMode& mode, const WavePair& light,
+    void PayForInterference(const ActiveSite& site, const ActiveMode& mode, double power, const WavePair& light,
                             const WavePair& emission);
     bool AddSpontaneousEmission(const ActiveGroup& group, const ActiveMode& mode, const auto& gain);
 
@@ -416,7 +417,7 @@ bool ActiveOptics::AddSpontaneousEmission(const ActiveGroup& group, const Active
         // A material that hardly acts on light, as in a section that only tunes, has no part in this. What it gains at
         // the moment cannot decide: interference moves that too, so the choice would add or take light in the mean.
         if (std::abs(gain.GetEmptyGain(site, mode)) > kLeastEmptyGain)
-            PayForInterference(site, mode, {toRight, toLeft}, {forward, backward});
+            PayForInterference(site, mode, power, {toRight, toLeft}, {forward, backward});
         toRight += forward;
         toLeft += backward;
         return true;
