@@ -56,7 +56,9 @@ void MoveWindow(wgRivexParms& options, wgEVlist& list, double lambda, double ind
     options.GetEvRange(hi, lo, list.svp.lambda);
     const double frequencyRatio = list.svp.lambda / lambda;
     const double factor = std::pow(1 + (frequencyRatio - 1) * indexRatio, 2);  // of beta squared
-    if (!options.evstart.IsOpen()) hi = (hi + first->GetEvReal()) / 2 * factor;
+    // A search for two modes also takes one that lies just above, and would switch on what the user has switched off.
+    if (options.maxnmodes == 2 && first != &list.entries[1].mode && first->GetEvReal() <= hi) options.maxnmodes = 3;
+    if (!options.evstart.IsOpen()) hi = (hi + std::min(hi, first->GetEvReal())) / 2 * factor;
     // Modes that only shorter wavelengths have begin at the index of the cladding, which hardly changes.
     if (!options.evend.IsOpen()) lo *= std::min(factor, frequencyRatio * frequencyRatio);
     options.SetEvRange(hi, lo);

@@ -154,7 +154,8 @@ wgEval* FindFirstInWindow(wgEVlist& list) {
     double hi, lo;
     list.rvp.GetEvRange(hi, lo, list.svp.lambda);
     const auto first = std::ranges::find_if(list.entries, [hi](const wgActiveEVtype& entry) {
-        return entry.state != wgActiveEVtype::kBad && entry.mode.GetEvReal() <= hi;
+        return entry.state == wgActiveEVtype::kActive ||
+               (entry.state != wgActiveEVtype::kBad && entry.mode.GetEvReal() <= hi);
     });
     return first == list.entries.end() ? nullptr : &first->mode;
 }
