@@ -124,6 +124,8 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     currentSum_ = other.currentSum_;
     isOutdated_ = other.isOutdated_;
     searchedWindow_ = other.searchedWindow_;
+    unsearchedWindow_ = other.unsearchedWindow_;
+    firstRunLambda_ = other.firstRunLambda_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -144,6 +146,14 @@ wgEVlist::Window wgEVlist::GetWindow() const {
     rvp.GetEvRange(window.hi, window.lo, svp.lambda);
     window.lambda = svp.lambda;
     return window;
+}
+
+double wgEVlist::GetWindowWavelength(double lambdaOfRun) {
+    const Window window = GetWindow();
+    if (searchedWindow_ == window) return window.lambda;
+    if (unsearchedWindow_ != window) firstRunLambda_ = lambdaOfRun;
+    unsearchedWindow_ = window;
+    return firstRunLambda_;
 }
 
 // Entries

@@ -168,8 +168,9 @@ public:
     /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
     bool PrepareToSolve();
 
-    /// Whether the last search was in the present window, at the present wavelength. The guide may have changed since.
-    bool HasSearchedWindow() const { return searchedWindow_ == GetWindow(); }
+    /// For which wavelength the present window chooses modes (um): the list's own, once it was searched there. Until
+    /// then a typed one counts for the first run that asks.
+    double GetWindowWavelength(double lambdaOfRun);
     /// Whether entries or their states have changed since the list was stored or marked.
     bool IsModified() const { return stateModified; }
     void MarkUnmodified() { stateModified = false; }
@@ -255,7 +256,9 @@ private:
 
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;
-    Window searchedWindow_;
+    Window searchedWindow_;      ///< the guide may have changed since
+    Window unsearchedWindow_;    ///< the last one that a run has asked for
+    double firstRunLambda_ = 0;  ///< um; of the first that did
     bool isOutdated_ = false;
 };
 
