@@ -10,7 +10,7 @@ void CLPortRef::SetModePolarisations(const CLSection& section, int sectionPort) 
 }
 
 bool CLPortRef::SamePolarisations(const CLPortRef& other) const {
-    return other.modePols.empty() || modePols == other.modePols;
+    return modePols == other.modePols;
 }
 
 int CLPortRef::GetPolarisationKind() const {

@@ -12,7 +12,6 @@ struct CLPortRef {
     /// Takes the modes of that port (from 1) of the section.
     void SetModePolarisations(const CLSection& section, int sectionPort);
     void CopyModePolarisations(const CLPortRef& other) { modePols = other.modePols; }
-    /// True as well when the other has no modes yet.
     bool SamePolarisations(const CLPortRef& other) const;
     /// 0 for TE-like modes only, 1 for TM-like ones only, 2 for both.
     int GetPolarisationKind() const;
