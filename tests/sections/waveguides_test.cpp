@@ -165,6 +165,8 @@ TEST_F(SectionGuides, AWindowThatNoSearchOfTheListHasSeenMovesAlongFromTheFirstR
         Do("v.svp.lambda=1.55");
         const double index = FirstMode(core, typedFor).effIndex + 0.005;  // the contact layer's is 0.023 higher
         Do(ktFormat("v.rvp.evstart=%.9g", index * 2 * std::numbers::pi / typedFor).Str());
+        SolveWaveguideAt(guide, 1000 * typedFor, &cache);  // a run whose wavelength was given in nm
+        TakeError();
         for (const double step : {0.005, 0.03, -0.02}) {
             const double lambda = typedFor + step;
             WGuide* solved = SolveWaveguideAt(guide, lambda, &cache);

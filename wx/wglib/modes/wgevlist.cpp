@@ -124,8 +124,8 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     currentSum_ = other.currentSum_;
     isOutdated_ = other.isOutdated_;
     searchedWindow_ = other.searchedWindow_;
-    unsearchedWindow_ = other.unsearchedWindow_;
-    firstRunLambda_ = other.firstRunLambda_;
+    windowOfRun_ = other.windowOfRun_;
+    lambdaOfRun_ = other.lambdaOfRun_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -148,12 +148,15 @@ wgEVlist::Window wgEVlist::GetWindow() const {
     return window;
 }
 
-double wgEVlist::GetWindowWavelength(double lambdaOfRun) {
+double wgEVlist::GetWindowWavelength() const {
     const Window window = GetWindow();
     if (searchedWindow_ == window) return window.lambda;
-    if (unsearchedWindow_ != window) firstRunLambda_ = lambdaOfRun;
-    unsearchedWindow_ = window;
-    return firstRunLambda_;
+    return windowOfRun_ == window ? lambdaOfRun_ : 0;
+}
+
+void wgEVlist::SetWindowWavelengthOfRun(double lambda) {
+    windowOfRun_ = GetWindow();
+    lambdaOfRun_ = lambda;
 }
 
 // Entries

@@ -168,9 +168,10 @@ public:
     /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
     bool PrepareToSolve();
 
-    /// For which wavelength the present window chooses modes (um): the list's own, once it was searched there. Until
-    /// then a typed one counts for the first run that asks.
-    double GetWindowWavelength(double lambdaOfRun);
+    /// For which wavelength (um) the present window chooses modes: the list's own, once it was searched there, and
+    /// until then that of the first run that has found a mode in it. 0 when neither has happened.
+    double GetWindowWavelength() const;
+    void SetWindowWavelengthOfRun(double lambda);
     /// Whether entries or their states have changed since the list was stored or marked.
     bool IsModified() const { return stateModified; }
     void MarkUnmodified() { stateModified = false; }
@@ -256,9 +257,9 @@ private:
 
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;
-    Window searchedWindow_;      ///< the guide may have changed since
-    Window unsearchedWindow_;    ///< the last one that a run has asked for
-    double firstRunLambda_ = 0;  ///< um; of the first that did
+    Window searchedWindow_;  ///< the guide may have changed since
+    Window windowOfRun_;     ///< as it stands at the list's own wavelength
+    double lambdaOfRun_ = 0;
     bool isOutdated_ = false;
 };
 
