@@ -162,7 +162,6 @@ void wgEVlist::OnSaveState(FILE* file) {
 bool wgEVlist::OnLoadState(FILE* file, int version) {
     Clear();
     stateStage.SetCheckSum({});
-    searchedWindow_ = GetWindow();
     if (version > 0 && ReadState(file, version)) return true;
     Clear();
     wlprintf("***WARNING*** the stored modes of a waveguide are damaged and will be computed again\n");

@@ -86,7 +86,6 @@ void wgEVlistGenerator::OnEvaluate() {
     if (WgSolverSettings.TracesEvaluations()) lprintf("evaluating wgEVlist\n");
     list_.Regenerate();
     sum = error ? CheckSum() : evalCsum;  // now, since it goes into the state file
-    if (!error) list_.searchedWindow_ = list_.GetWindow();
     list_.AnnounceResults();
 }
 

@@ -123,9 +123,6 @@ wgEVlist& wgEVlist::operator=(const wgEVlist& other) {
     evlisterr = other.evlisterr;
     currentSum_ = other.currentSum_;
     isOutdated_ = other.isOutdated_;
-    searchedWindow_ = other.searchedWindow_;
-    windowOfRun_ = other.windowOfRun_;
-    lambdaOfRun_ = other.lambdaOfRun_;
     stateStage.SetCheckSum(other.stateStage.GetCheckSum());
     generator.SetCheckSum(other.generator.GetCheckSum());
     profilesStage.SetCheckSum(other.profilesStage.GetCheckSum());
@@ -137,26 +134,7 @@ void wgEVlist::AdoptEdited(const wgEVlist& edited) {
     *this = edited;
     const bool isUsable = CountActiveEV() > 0 && !isOutdated_;
     generator.SetCheckSum(isUsable ? generator.getCurrCheckSum() : CheckSum());
-    searchedWindow_ = GetWindow();
     AnnounceResults();
-}
-
-wgEVlist::Window wgEVlist::GetWindow() const {
-    Window window;
-    rvp.GetEvRange(window.hi, window.lo, svp.lambda);
-    window.lambda = svp.lambda;
-    return window;
-}
-
-double wgEVlist::GetWindowWavelength() const {
-    const Window window = GetWindow();
-    if (searchedWindow_ == window) return window.lambda;
-    return windowOfRun_ == window ? lambdaOfRun_ : 0;
-}
-
-void wgEVlist::SetWindowWavelengthOfRun(double lambda) {
-    windowOfRun_ = GetWindow();
-    lambdaOfRun_ = lambda;
 }
 
 // Entries

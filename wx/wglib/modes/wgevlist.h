@@ -168,10 +168,6 @@ public:
     /// Completes the solver parameters. False, with the reason in `error`, when they or the guide cannot be solved.
     bool PrepareToSolve();
 
-    /// For which wavelength (um) the present window chooses modes: the list's own, once it was searched there, and
-    /// until then that of the first run that has found a mode in it. 0 when neither has happened.
-    double GetWindowWavelength() const;
-    void SetWindowWavelengthOfRun(double lambda);
     /// Whether entries or their states have changed since the list was stored or marked.
     bool IsModified() const { return stateModified; }
     void MarkUnmodified() { stateModified = false; }
@@ -247,19 +243,8 @@ private:
     bool PolishEntry(int n, wgCalcEngine& engine, const wgRivexParms& options, const wgSolverParms& parms);
     void AnnounceResults();
 
-    struct Window {
-        bool operator==(const Window&) const = default;
-
-        double hi = 0, lo = 0;  ///< beta squared [1/um^2]
-        double lambda = 0;      ///< um
-    };
-    Window GetWindow() const;
-
     TextBlockHolder parmsBlock_;
     CheckSum currentSum_;
-    Window searchedWindow_;  ///< the guide may have changed since
-    Window windowOfRun_;     ///< as it stands at the list's own wavelength
-    double lambdaOfRun_ = 0;
     bool isOutdated_ = false;
 };
 
