@@ -45,6 +45,7 @@ private:
     void CheckPreviewInstruments() const;
 
     void Start();
+    void RefuseStart();
     void PauseOrResume();
     void Stop();
     void RunFromHere(void (TDCalculator::*run)());
